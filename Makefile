@@ -1,0 +1,54 @@
+# The commands a person types. Each installs what is missing and builds what it needs first.
+
+SHELL := /bin/bash
+ARGS ?=
+
+export DEBIAN_FRONTEND := noninteractive
+export CCACHE_BASEDIR := $(CURDIR)
+export CCACHE_NOHASHDIR := 1
+
+SUDO := $(if $(filter 0,$(shell id -u)),,sudo)
+REVISION := $(shell git rev-parse --short=7 HEAD 2>/dev/null)
+
+CONFIGURE = cmake -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_CXX_COMPILER_LAUNCHER=ccache
+
+.PHONY: help run test test-threads bench format packages
+.DEFAULT_GOAL := help
+
+help:
+	@echo "make run            build and start kesp; ARGS=\"version\" passes words on"
+	@echo "make test           build with sanitizers and run every test"
+	@echo "make test-threads   run every test under the thread sanitizer"
+	@echo "make bench          measure, and print the figures"
+	@echo "make format         format the sources"
+
+run: packages
+	@$(CONFIGURE) -S . -B build/release -DCMAKE_CXX_FLAGS=-O2 -DKESP_REVISION=$(REVISION) >/dev/null
+	@cmake --build build/release --target kesp
+	@build/release/kesp $(or $(ARGS),help)
+
+test: packages
+	@tools/check_rooms
+	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=address,undefined >/dev/null
+	@cmake --build build/test
+	@ctest --test-dir build/test --output-on-failure -j $$(nproc)
+
+test-threads: packages
+	@$(CONFIGURE) -S . -B build/threads -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=thread >/dev/null
+	@cmake --build build/threads
+	@ctest --test-dir build/threads --output-on-failure -j $$(nproc)
+
+bench: packages
+	@$(CONFIGURE) -S . -B build/release -DCMAKE_CXX_FLAGS=-O2 -DKESP_REVISION=$(REVISION) >/dev/null
+	@cmake --build build/release --target bench
+	@for bench in $$(find build/release -name '*_bench' -type f | sort); do $$bench --benchmark_counters_tabular=true || exit; done
+
+format: packages
+	@git ls-files -co --exclude-standard '*.h' '*.cpp' | xargs clang-format-19 -i
+
+packages:
+	@missing=$$(sed 's/#.*//' packages.txt | xargs dpkg-query -W -f '$${db:Status-Status} $${Package}\n' 2>&1 \
+	    | sed -n 's/^not-installed //p; s/^dpkg-query: no packages found matching //p'); \
+	  if [ -n "$$missing" ]; then \
+	    $(SUDO) apt-get update -qq && $(SUDO) apt-get install -qq -y --no-install-recommends $$missing; \
+	  fi

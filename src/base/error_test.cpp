@@ -1,0 +1,54 @@
+#include "base/error.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace kesp {
+namespace {
+
+struct Transient {
+  virtual ~Transient() = default;
+};
+struct Refused : Error::Detail, Transient {
+  int status = 503;
+};
+struct Unknown : Error::Detail {};
+
+Result<std::unique_ptr<int>> Make(bool well) {
+  if (!well) return Error("no room", Refused());
+  return std::make_unique<int>(7);
+}
+
+Result<int> Use(bool well) {
+  const std::unique_ptr<int> made = TRY(Wrap("make", Make(well)));
+  return *made;
+}
+
+TEST(Error, TryHandsTheValueOverOrTheErrorOn) {
+  EXPECT_EQ(Use(true).value(), 7);
+  const Result<int> failed = Use(false);
+  ASSERT_FALSE(failed);
+  EXPECT_EQ(failed.error().text(), "make: no room");
+  ASSERT_TRUE(failed.error().Is<Refused>());
+  EXPECT_EQ(failed.error().As<Refused>()->status, 503);
+  EXPECT_TRUE(failed.error().Is<Transient>()) << "a payload is found by its facets too";
+  EXPECT_FALSE(failed.error().Is<Unknown>());
+}
+
+TEST(Error, JoinedErrorsKeepTheirOrder) {
+  EXPECT_TRUE(Join({}));
+  Refused second;
+  second.status = 500;
+  const Result<> joined = Join({Error("a"), Wrap("b", Error("c", Refused())), Error("d", second)});
+  ASSERT_FALSE(joined);
+  EXPECT_EQ(joined.error().text(), "a\nb: c\nd");
+  EXPECT_EQ(joined.error().As<Refused>()->status, 503) << "the first in order";
+
+  std::string visited;
+  joined.error().Each([&](const Error& error) { visited += error.text().back(); });
+  EXPECT_EQ(visited, "daccd");
+}
+
+}  // namespace
+}  // namespace kesp

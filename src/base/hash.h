@@ -1,0 +1,22 @@
+// Digests, random bytes and the ids made of them.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace kesp {
+
+// The SHA-256 digest in 64 lower-case hexadecimal digits.
+std::string Sha256Hex(std::string_view bytes);
+
+// Bytes in lower-case hexadecimal digits, two each.
+std::string Hex(std::string_view bytes);
+
+// From the system's cryptographic source.
+std::string RandomBytes(size_t count);
+
+// A fresh id: 16 random bytes in 32 hexadecimal digits.
+std::string NewId();
+
+}  // namespace kesp

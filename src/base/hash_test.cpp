@@ -1,0 +1,21 @@
+#include "base/hash.h"
+
+#include <gtest/gtest.h>
+
+namespace kesp {
+namespace {
+
+TEST(Hash, GivesTheKnownDigest) {
+  EXPECT_EQ(Sha256Hex("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
+  EXPECT_EQ(Sha256Hex({}), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
+}
+
+TEST(Hash, MakesFreshIds) {
+  const std::string id = NewId();
+  EXPECT_EQ(id.size(), 32u);
+  EXPECT_EQ(id.find_first_not_of("0123456789abcdef"), std::string::npos);
+  EXPECT_NE(id, NewId());
+}
+
+}  // namespace
+}  // namespace kesp

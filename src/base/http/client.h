@@ -1,0 +1,81 @@
+// Calls to other HTTP servers. Connections stay open and are shared by all clients; the first call starts their thread.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/context.h"
+#include "base/http/message.h"
+
+namespace kesp::http {
+
+// The payload of a call that got no whole answer for another reason than its context or time limit: an unknown name,
+// a refused or broken connection, a certificate that nobody vouches for.
+struct ConnectionFailed : Error::Detail {};
+
+// The payload that a failed Fetch carries beside its reason when the answer had begun: what arrived of it.
+struct Partial : Error::Detail {
+  explicit Partial(Response begun) : response(std::move(begun)) {}
+  Response response;
+};
+
+// An answer whose body is still arriving. One thread at a time; a reader that goes before the end ends the call.
+class Reader final {
+ public:
+  Reader(Reader&& other) noexcept;
+  Reader& operator=(Reader&& other) noexcept;
+  ~Reader();
+
+  int status() const;
+  const Headers& headers() const;
+
+  // Waits for the next piece of the body; an empty one is its end. What arrived before a failure comes before the
+  // error. The server is held back while nobody reads.
+  Result<std::string> Read();
+
+ private:
+  friend class Client;
+  struct Call;
+
+  explicit Reader(std::unique_ptr<Call> call);
+
+  std::unique_ptr<Call> call_;
+};
+
+// Whether this is a whole address of http or https, which a client can call.
+bool IsAddress(const std::string& url);
+
+// A way to call servers under common rules. Copies are cheap, and readers may outlive it. All operations may run at
+// once from any thread.
+//
+// A call ends at the earlier of the context's end and the client's limit, at once, with the payload Cancelled or
+// DeadlinePassed. Addresses are http or https; errors name their host and nothing else of them. Proxies are taken from
+// the environment, save for this machine itself.
+class Client final {
+ public:
+  struct Options {
+    Duration limit = {};            // of each call; none when zero
+    size_t cap = 16 << 20;          // bytes of a body that Fetch takes
+    std::string authorities = {};   // PEM file of those whose certificates count; the system's when empty
+    bool follow_redirects = false;  // an own header other than Authorization and Cookie goes to the new host too
+  };
+
+  Client();
+  explicit Client(Options options);
+
+  // The whole answer, of any status. The limit covers its last byte; a body beyond the cap is cut there.
+  Result<Response> Fetch(const Context& ctx, Request request) const;
+
+  // The answer as soon as its headers are there, or its first byte where redirects are followed. The limit ends with
+  // the first byte of the body, the context holds on.
+  Result<Reader> Open(const Context& ctx, Request request) const;
+
+ private:
+  Context Limited(const Context& ctx) const;
+  Result<Reader> Start(const Context& ctx, const Context& until_first_byte, Request request) const;
+
+  Options options_;
+  std::shared_ptr<class Transfers> transfers_;
+};
+
+}  // namespace kesp::http

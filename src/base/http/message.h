@@ -1,0 +1,44 @@
+// What an HTTP client and server say to each other.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kesp::http {
+
+struct Header {
+  std::string name;
+  std::string value;
+
+  bool operator==(const Header&) const = default;
+};
+
+// In the order in which they are sent; a name may stand several times.
+using Headers = std::vector<Header>;
+
+// The value of the first header of this name, in any letter case; empty when there is none.
+std::string_view Find(const Headers& headers, std::string_view name);
+
+// Whether `word` can be a method or a header's name: letters, digits and a few signs, at least one.
+bool IsToken(std::string_view word);
+
+// Whether the header says one thing and nothing else: its name is a token, its value has no control characters but
+// tabs.
+bool IsValid(const Header& header);
+
+struct Request {
+  std::string method = "GET";
+  std::string url;
+  Headers headers = {};
+  std::string body = {};
+};
+
+struct Response {
+  int status = 200;
+  Headers headers = {};
+  std::string body = {};
+  bool whole = true;  // a body that its reader cut at a limit is not
+};
+
+}  // namespace kesp::http

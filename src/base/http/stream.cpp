@@ -1,0 +1,250 @@
+#include "base/http/stream.h"
+
+#include <netdb.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <openssl/bio.h>
+#include <openssl/err.h>
+#include <openssl/ssl.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <climits>
+#include <new>
+#include <utility>
+
+#include "base/context.h"
+
+namespace kesp::http {
+namespace {
+
+using std::chrono::milliseconds;
+
+// Waits until one of the descriptors is ready; false when `until` passes first.
+bool Poll(std::span<pollfd> waits, Monotonic::time_point until) {
+  for (;;) {
+    const auto left = std::chrono::ceil<milliseconds>(until - Monotonic::now()).count();
+    const int ready = poll(waits.data(), waits.size(), static_cast<int>(std::clamp<int64_t>(left, 0, INT_MAX)));
+    if (ready > 0) return true;
+    if (ready == 0 && Monotonic::now() >= until) return false;
+  }
+}
+
+std::string TlsReason() {
+  const char* reason = ERR_reason_error_string(ERR_get_error());
+  ERR_clear_error();
+  return reason != nullptr ? reason : "connection lost";
+}
+
+// A socket's own write would end the process with SIGPIPE once the client has left.
+int SendQuietly(BIO* bio, const char* data, int size) {
+  const ssize_t sent = send(static_cast<int>(BIO_get_fd(bio, nullptr)), data, static_cast<size_t>(size), MSG_NOSIGNAL);
+  BIO_clear_retry_flags(bio);
+  if (sent < 0 && BIO_sock_should_retry(-1) != 0) BIO_set_retry_write(bio);
+  return static_cast<int>(sent);
+}
+
+BIO* SocketBio(int socket) {
+  static BIO_METHOD* const method = [] {
+    const BIO_METHOD* plain = BIO_s_socket();
+    BIO_METHOD* quiet = BIO_meth_new(BIO_TYPE_SOCKET, "quiet socket");
+    BIO_meth_set_write(quiet, SendQuietly);
+    BIO_meth_set_read(quiet, BIO_meth_get_read(plain));
+    BIO_meth_set_ctrl(quiet, BIO_meth_get_ctrl(plain));
+    BIO_meth_set_create(quiet, BIO_meth_get_create(plain));
+    BIO_meth_set_destroy(quiet, BIO_meth_get_destroy(plain));
+    return quiet;
+  }();
+  BIO* bio = BIO_new(method);
+  BIO_set_fd(bio, socket, BIO_NOCLOSE);
+  return bio;
+}
+
+int ChooseProtocol(SSL*, const unsigned char** chosen, unsigned char* size, const unsigned char* offered,
+                   unsigned int offered_size, void*) {
+  static constexpr std::string_view kOurs = "\x08http/1.1";
+  const auto* ours = reinterpret_cast<const unsigned char*>(kOurs.data());
+  unsigned char* found = nullptr;
+  const int outcome = SSL_select_next_proto(&found, size, ours, kOurs.size(), offered, offered_size);
+  *chosen = found;
+  return outcome == OPENSSL_NPN_NEGOTIATED ? SSL_TLSEXT_ERR_OK : SSL_TLSEXT_ERR_ALERT_FATAL;
+}
+
+// What all connections with this certificate share; nothing without one.
+Result<std::shared_ptr<SSL_CTX>> LoadTls(const std::optional<Certificate>& certificate) {
+  if (!certificate) return std::shared_ptr<SSL_CTX>();
+  const std::shared_ptr<SSL_CTX> tls(SSL_CTX_new(TLS_server_method()), SSL_CTX_free);
+  SSL_CTX_set_min_proto_version(tls.get(), TLS1_2_VERSION);
+  SSL_CTX_set_options(tls.get(), SSL_OP_NO_RENEGOTIATION);
+  SSL_CTX_set_mode(tls.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
+  SSL_CTX_set_alpn_select_cb(tls.get(), ChooseProtocol, nullptr);
+  ERR_clear_error();
+  if (SSL_CTX_use_certificate_chain_file(tls.get(), certificate->chain.c_str()) != 1) {
+    return Error("certificate " + certificate->chain + ": " + TlsReason());
+  }
+  if (SSL_CTX_use_PrivateKey_file(tls.get(), certificate->key.c_str(), SSL_FILETYPE_PEM) != 1) {
+    return Error("private key " + certificate->key + ": " + TlsReason());
+  }
+  return tls;
+}
+
+std::string PeerName(const sockaddr_storage& address, socklen_t size) {
+  std::array<char, NI_MAXHOST> host = {};
+  getnameinfo(reinterpret_cast<const sockaddr*>(&address), size, host.data(), host.size(), nullptr, 0, NI_NUMERICHOST);
+  const std::string_view name = host.data();
+  static constexpr std::string_view kMapped = "::ffff:";  // an IPv4 client of a socket for both families
+  return std::string(name.starts_with(kMapped) ? name.substr(kMapped.size()) : name);
+}
+
+// A listening socket of this family and address; none where the machine lacks the family.
+Result<file::Handle> Bind(const addrinfo& place, const std::string& address) {
+  file::Handle handle(socket(place.ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+  if (handle.get() < 0 && errno == EAFNOSUPPORT) return handle;
+  const int yes = 1;
+  const int no = 0;
+  setsockopt(handle.get(), SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+  if (place.ai_family == AF_INET6) setsockopt(handle.get(), IPPROTO_IPV6, IPV6_V6ONLY, &no, sizeof no);
+  if (bind(handle.get(), place.ai_addr, place.ai_addrlen) != 0 || listen(handle.get(), SOMAXCONN) != 0) {
+    return file::SystemError("listen", address);
+  }
+  return handle;
+}
+
+// A socket that listens at "host:port".
+Result<file::Handle> ListenAt(const std::string& address) {
+  const size_t colon = address.rfind(':');
+  if (colon == std::string::npos) return Error("listen " + address + ": no port");
+  std::string host = address.substr(0, colon);
+  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+  std::vector<std::string> hosts = {host};
+  if (host.empty()) hosts = {"::", "0.0.0.0"};  // the first takes IPv4 as well
+
+  for (const std::string& name : hosts) {
+    addrinfo hints = {};
+    hints.ai_socktype = SOCK_STREAM;
+    addrinfo* found = nullptr;
+    const int code = getaddrinfo(name.c_str(), address.c_str() + colon + 1, &hints, &found);
+    if (code != 0) return Error("listen " + address + ": " + gai_strerror(code));
+    const std::unique_ptr<addrinfo, void (*)(addrinfo*)> places(found, freeaddrinfo);
+    file::Handle socket = TRY(Bind(*places, address));
+    if (socket.get() >= 0) return socket;
+  }
+  return Error("listen " + address + ": this machine has no such addresses");
+}
+
+}  // namespace
+
+Bell::Bell() : event_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
+
+void Bell::Ring() {
+  rung_ = true;
+  eventfd_write(event_.get(), 1);
+}
+
+Stream::Stream(file::Handle socket, std::string peer, ssl_ctx_st* tls)
+    : socket_(std::move(socket)), peer_(std::move(peer)), tls_(tls != nullptr ? SSL_new(tls) : nullptr, SSL_free) {
+  const int yes = 1;
+  setsockopt(socket_.get(), IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
+  if (tls == nullptr) return;
+  if (!tls_) throw std::bad_alloc();  // never a plain connection instead
+  BIO* bio = SocketBio(socket_.get());
+  SSL_set_bio(tls_.get(), bio, bio);
+  SSL_set_accept_state(tls_.get());
+}
+
+bool Stream::Await(Monotonic::time_point until, const Bell& bell) {
+  if (tls_ && SSL_has_pending(tls_.get()) != 0) return true;
+  std::array<pollfd, 2> waits = {{{socket_.get(), POLLIN, 0}, {bell.descriptor(), POLLIN, 0}}};
+  return Poll(waits, until) && waits[0].revents != 0;
+}
+
+// Tries to move bytes and waits for the socket in between. Both functions give back what they moved; the plain one
+// waits for `ready`, TLS says itself what it waits for.
+template <class Plain, class Secure>
+Result<size_t> Stream::Transfer(short ready, Monotonic::time_point until, Plain plain, Secure secure) {
+  for (;;) {
+    ERR_clear_error();
+    const ssize_t moved = tls_ ? secure(tls_.get()) : plain(socket_.get());
+    if (moved > 0) return static_cast<size_t>(moved);
+    if (tls_) {
+      const int code = SSL_get_error(tls_.get(), static_cast<int>(moved));
+      if (code == SSL_ERROR_ZERO_RETURN) return 0;
+      if (code != SSL_ERROR_WANT_READ && code != SSL_ERROR_WANT_WRITE) return Error("tls: " + TlsReason());
+      ready = code == SSL_ERROR_WANT_READ ? POLLIN : POLLOUT;
+    } else {
+      if (moved == 0) return 0;
+      if (errno != EAGAIN && errno != EINTR) return Error("connection lost");
+    }
+    pollfd wait = {socket_.get(), ready, 0};
+    if (!Poll({&wait, 1}, until)) return Error("deadline passed", DeadlinePassed());
+  }
+}
+
+Result<size_t> Stream::Read(std::span<char> into, Monotonic::time_point until) {
+  return Transfer(
+      POLLIN, until, [&](int socket) { return recv(socket, into.data(), into.size(), 0); },
+      [&](SSL* tls) { return SSL_read(tls, into.data(), static_cast<int>(into.size())); });
+}
+
+Result<> Stream::Write(std::string_view data, Monotonic::time_point until) {
+  while (!data.empty()) {
+    const size_t written = TRY(Transfer(
+        POLLOUT, until, [&](int socket) { return send(socket, data.data(), data.size(), MSG_NOSIGNAL); },
+        [&](SSL* tls) {
+          return SSL_write(tls, data.data(), static_cast<int>(std::min<size_t>(data.size(), INT_MAX)));
+        }));
+    data.remove_prefix(written);
+  }
+  return {};
+}
+
+void Stream::Close(Monotonic::time_point until) {
+  ERR_clear_error();
+  if (tls_ && SSL_is_init_finished(tls_.get()) != 0) SSL_shutdown(tls_.get());
+  if (shutdown(socket_.get(), SHUT_WR) != 0) return;
+  std::array<char, 16 << 10> unread;
+  for (;;) {
+    pollfd wait = {socket_.get(), POLLIN, 0};
+    if (!Poll({&wait, 1}, until) || recv(socket_.get(), unread.data(), unread.size(), 0) <= 0) return;
+  }
+}
+
+void Stream::Cut() { shutdown(socket_.get(), SHUT_RDWR); }
+
+Listener::Listener(file::Handle socket, std::shared_ptr<ssl_ctx_st> tls)
+    : socket_(std::move(socket)), tls_(std::move(tls)) {}
+
+Result<Listener> Listener::Open(const std::string& address, const std::optional<Certificate>& certificate) {
+  std::shared_ptr<SSL_CTX> tls = TRY(LoadTls(certificate));
+  file::Handle socket = TRY(ListenAt(address));
+  return Listener(std::move(socket), std::move(tls));
+}
+
+uint16_t Listener::port() const {
+  sockaddr_storage address = {};
+  socklen_t size = sizeof address;
+  getsockname(socket_.get(), reinterpret_cast<sockaddr*>(&address), &size);
+  // Both families keep the port at the same place.
+  return ntohs(reinterpret_cast<const sockaddr_in*>(&address)->sin_port);
+}
+
+Result<std::optional<Stream>> Listener::Accept(const Bell& bell) {
+  for (;;) {
+    std::array<pollfd, 2> waits = {{{socket_.get(), POLLIN, 0}, {bell.descriptor(), POLLIN, 0}}};
+    Poll(waits, Monotonic::time_point::max());
+    if (bell.rung()) return std::nullopt;
+    sockaddr_storage address = {};
+    socklen_t size = sizeof address;
+    file::Handle socket(
+        accept4(socket_.get(), reinterpret_cast<sockaddr*>(&address), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
+    if (socket.get() >= 0) return Stream(std::move(socket), PeerName(address, size), tls_.get());
+    const bool exhausted = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
+    if (exhausted) return file::SystemError("accept", "connection");
+  }
+}
+
+}  // namespace kesp::http

@@ -1,0 +1,60 @@
+#include "base/tasks.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/guard.h"
+
+namespace kesp {
+
+struct Tasks::Task {
+  bool ended = false;  // guarded by the group's mutex
+  std::jthread thread;
+};
+
+Tasks::Tasks(const Context& parent) : cancellation_(parent) {}
+
+Tasks::~Tasks() {
+  {
+    std::unique_lock lock(mutex_);
+    ending_ = true;
+  }
+  cancellation_.Cancel();
+  Join();
+}
+
+void Tasks::Go(std::string name, Work work) {
+  std::unique_lock lock(mutex_);
+  if (ending_) return;
+  std::erase_if(tasks_, [](const Task& task) { return task.ended; });
+  Task& task = tasks_.emplace_back();
+  task.thread = std::jthread([this, &task, name = std::move(name), work = std::move(work)]() mutable {
+    (void)Do(name, [&] { work(context()); });
+    work = nullptr;  // what the work kept alive goes before anybody who waits for the task goes on
+    std::unique_lock end(mutex_);
+    task.ended = true;
+  });
+}
+
+void Tasks::Loop(std::string name, Work work, Pause pause) {
+  Go(name, [name, work = std::move(work), pause = std::move(pause)](const Context& ctx) {
+    using namespace std::chrono_literals;
+    for (Duration delay = 1s; !Do(name, [&] { work(ctx); }); delay = std::min<Duration>(2 * delay, 60s)) {
+      if (!pause(ctx, delay)) return;
+    }
+  });
+}
+
+void Tasks::Join() {
+  for (;;) {
+    std::list<Task> running;
+    {
+      std::unique_lock lock(mutex_);
+      running.splice(running.end(), tasks_);
+    }
+    if (running.empty()) return;
+    running.clear();  // joins
+  }
+}
+
+}  // namespace kesp

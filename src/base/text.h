@@ -1,0 +1,73 @@
+// UTF-8 text. Offsets and lengths are bytes unless a name says characters (code points); cuts fall on their borders.
+// Each byte that belongs to no valid character counts as one U+FFFD. Nothing depends on a locale.
+#pragma once
+
+#include <fmt/core.h>
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kesp {
+
+// Text by a pattern that is checked when compiled: Format("{} bytes, limit {}", size, limit).
+template <class... Args>
+std::string Format(fmt::format_string<Args...> pattern, Args&&... args) {
+  return fmt::vformat(pattern, fmt::make_format_args(args...));
+}
+
+}  // namespace kesp
+
+namespace kesp::text {
+
+inline constexpr char32_t kReplacement = U'\uFFFD';
+
+// Takes the first character off `rest`, which must not be empty.
+char32_t Next(std::string_view& rest);
+
+void Append(std::string& text, char32_t character);
+
+std::u32string Characters(std::string_view text);
+std::string Utf8(std::u32string_view characters);
+size_t CountCharacters(std::string_view text);
+
+// The text with U+FFFD in place of each invalid byte.
+std::string Valid(std::string_view text);
+
+bool IsLetter(char32_t character);  // general category L*
+bool IsDigit(char32_t character);   // decimal digits (Nd) alone
+bool IsSpace(char32_t character);   // the property White_Space
+
+// Simple lower case, one character for one: capital sigma is always σ, U+0130 becomes i.
+char32_t Lower(char32_t character);
+std::string Lower(std::string_view text);
+
+// Equal by simple case folding.
+bool EqualIgnoringCase(std::string_view a, std::string_view b);
+
+// Without the white space at both ends.
+std::string_view Trim(std::string_view text);
+
+// The runs of characters between white space; never an empty one.
+std::vector<std::string_view> Words(std::string_view text);
+
+std::string Join(std::span<const std::string> parts, std::string_view separator);
+std::vector<std::string_view> Split(std::string_view text, std::string_view separator);
+
+// `text` with "…" wherever `secret` stands.
+std::string Without(std::string_view text, std::string_view secret);
+
+// At most the first `count` characters.
+std::string_view First(std::string_view text, size_t count);
+
+// In double quotes, with backslash escapes for quotes, backslashes and what cannot be printed.
+std::string Quote(std::string_view text);
+
+// A single character in single quotes, escaped likewise.
+std::string Quote(char32_t character);
+
+// "[a b]", and "[]" for none.
+std::string List(std::span<const std::string> parts);
+
+}  // namespace kesp::text

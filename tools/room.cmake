@@ -1,0 +1,47 @@
+# room(name... [LIBRARIES library...]), the one line of a room's CMakeLists.txt: the rooms it uses, and the outside
+# libraries that it wraps. A room is a library of its source files, one program with its tests (*_test.cpp) and one
+# with its benchmarks (*_bench.cpp); in the last room, main.cpp becomes the program itself.
+
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+
+function(room)
+  cmake_parse_arguments(PARSE_ARGV 0 ROOM "" "" "LIBRARIES")
+  get_filename_component(name ${CMAKE_CURRENT_SOURCE_DIR} NAME)
+  set(uses ${ROOM_UNPARSED_ARGUMENTS})
+  list(TRANSFORM uses PREPEND room_)
+
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  set(tests ${sources})
+  set(benches ${sources})
+  set(mains ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
+  list(FILTER mains INCLUDE REGEX "/main\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$|/main\\.cpp$")
+
+  add_library(room_${name} STATIC ${sources})
+  target_include_directories(room_${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(room_${name} PUBLIC ${uses} ${ROOM_LIBRARIES} Threads::Threads)
+
+  if(mains)
+    add_executable(kesp ${mains})
+    target_link_libraries(kesp room_${name})
+    set_target_properties(kesp PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
+  endif()
+  if(tests)
+    add_executable(${name}_test ${tests})
+    target_link_libraries(${name}_test room_${name} GTest::gmock GTest::gtest_main)
+    target_compile_definitions(${name}_test PRIVATE KESP_TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
+    add_test(NAME ${name} COMMAND ${name}_test)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+  endif()
+  if(benches)
+    add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches})
+    target_link_libraries(${name}_bench room_${name} benchmark::benchmark_main)
+    add_dependencies(bench ${name}_bench)
+  endif()
+endfunction()
+
+add_custom_target(bench)
