@@ -1,0 +1,33 @@
+// The tasks that outside agents work on.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "base/error.h"
+#include "core/task.h"
+
+namespace kesp::core {
+
+// Each operation is atomic; all may run at once. An empty speaker stands for everybody.
+class TaskRegister {
+ public:
+  virtual ~TaskRegister() = default;
+
+  virtual std::optional<Task> Get(std::string_view id) const = 0;
+
+  // The newest task of this conversation.
+  virtual std::optional<Task> ByConversation(std::string_view conversation) const = 0;
+
+  // The speaker's running and waiting tasks, newest first.
+  virtual std::vector<Task> Open(std::string_view speaker) const = 0;
+
+  // At most `count` of the speaker's tasks, newest first.
+  virtual std::vector<Task> Recent(std::string_view speaker, int count) const = 0;
+
+  // Stores a new or changed task. After an error it is kept in memory only.
+  virtual Result<> Save(Task task) = 0;
+};
+
+}  // namespace kesp::core

@@ -1,0 +1,45 @@
+// Time phrases of one language.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/time.h"
+#include "core/grades.h"
+
+namespace kesp::core {
+
+// What a time phrase is for.
+enum class TimeKind { kAppointment, kReminder, kDeadline };
+
+struct TimeValue {
+  std::string type;           // "point", "date", "deadline", "range", "allday", "recurrence", "no_due"; "" for none
+  std::optional<Time> start;  // of a series: its first time
+  std::optional<Time> end;    // of a range
+  std::string date;           // year-month-day; of an all-day span its first day
+  std::string rrule;          // of a series, as RFC 5545 writes it
+  Certainty certainty;
+  std::vector<std::string> rules;         // codes of the rules that decided
+  std::vector<std::string> alternatives;  // other readings: a date, or a date, a blank and hour:minute
+  std::string reason;                     // why it is uncertain, in words of the language
+};
+
+class TimeResolver {
+ public:
+  // A time phrase found inside a longer text.
+  struct Extraction {
+    std::string phrase;
+    std::string rest;  // the text without it, single blanks between its words
+    TimeValue value;
+  };
+
+  virtual ~TimeResolver() = default;
+
+  // Both count from `reference` and may be called from many requests at once.
+  virtual std::optional<Extraction> Extract(std::string_view text, const Time& reference, TimeKind kind) const = 0;
+  virtual TimeValue Resolve(std::string_view phrase, const Time& reference, TimeKind kind) const = 0;
+};
+
+}  // namespace kesp::core
