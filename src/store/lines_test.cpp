@@ -1,0 +1,130 @@
+#include "store/lines.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "base/temp_folder.h"
+
+namespace kesp::store {
+namespace {
+
+using testing::ElementsAre;
+
+// No file of this process grows beyond `size` while this lives: a write that would is cut short, as on a full disk.
+class FileSizeLimit final {
+ public:
+  explicit FileSizeLimit(rlim_t size) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+    ::getrlimit(RLIMIT_FSIZE, &old_);
+    const rlimit limit{size, old_.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FileSizeLimit() {
+    ::setrlimit(RLIMIT_FSIZE, &old_);
+    std::signal(SIGXFSZ, handler_);
+  }
+
+ private:
+  void (*handler_)(int);
+  rlimit old_;
+};
+
+class LinesTest : public testing::Test {
+ protected:
+  void Put(std::string_view content) { ASSERT_TRUE(file::Replace(lines_.path(), content)); }
+  std::string Content() const { return file::Read(lines_.path()).value_or("(no file)"); }
+
+  std::vector<std::string> Load() const {
+    std::vector<std::string> found;
+    EXPECT_TRUE(lines_.Load([&found](std::string_view line) { found.emplace_back(line); }));
+    return found;
+  }
+
+  const TempFolder temp_;
+  const file::FolderLock folder_ = file::FolderLock::Take(temp_.path()).value();
+  const Lines lines_{folder_, "new/lines.jsonl"};
+};
+
+TEST_F(LinesTest, LoadHandsOutWhatIsNotBlank) {
+  const std::string long_line(300'000, 'x');
+  const struct {
+    std::string content;
+    std::vector<std::string> lines;
+    std::string after;
+  } cases[] = {
+      {"", {}, ""},
+      {"1\n2\n", {"1", "2"}, "1\n2\n"},
+      {"1\r\n 2 \r\r\n\n \t\n3\n", {"1", " 2 ", "3"}, "1\r\n 2 \r\r\n\n \t\n3\n"},
+      {"1\n{\"cut", {"1", "{\"cut"}, "1\n{\"cut\n"},
+      {long_line + "\n1\n", {long_line, "1"}, long_line + "\n1\n"},
+  };
+  for (const auto& c : cases) {
+    Put(c.content);
+    EXPECT_EQ(Load(), c.lines);
+    EXPECT_EQ(Content(), c.after);
+  }
+}
+
+TEST_F(LinesTest, AMissingFileIsEmptyToItsOwnerAlone) {
+  EXPECT_THAT(Load(), ElementsAre());
+  EXPECT_FALSE(std::filesystem::exists(lines_.path()));
+  const Result<> read = ReadLines(lines_.path(), [](std::string_view) {});
+  ASSERT_FALSE(read);
+  EXPECT_TRUE(file::IsMissing(read.error()));
+}
+
+TEST_F(LinesTest, ReadingRepairsNothing) {
+  Put("1\n2");
+  std::vector<std::string> found;
+  EXPECT_TRUE(ReadLines(lines_.path(), [&found](std::string_view line) { found.emplace_back(line); }));
+  EXPECT_THAT(found, ElementsAre("1", "2"));
+  EXPECT_EQ(Content(), "1\n2");
+}
+
+TEST_F(LinesTest, ALineOverTheLimitIsRefused) {
+  ASSERT_TRUE(lines_.Append(std::string(100, '1'), 100));
+  const Result<> refused = lines_.Append(std::string(101, '2'), 100);
+  ASSERT_FALSE(refused);
+  EXPECT_TRUE(refused.error().Is<LineTooLarge>());
+  EXPECT_EQ(refused.error().text(), "jsonl: line too large (101 bytes, limit 100)");
+  EXPECT_EQ(Content(), std::string(100, '1') + "\n");
+}
+
+TEST_F(LinesTest, AnAppendThatFailsHalfwayLeavesNoTrace) {
+  ASSERT_TRUE(lines_.Append("first"));
+  {
+    const FileSizeLimit limit(10);
+    EXPECT_FALSE(lines_.Append("lost with the full disk"));
+  }
+  EXPECT_EQ(Content(), "first\n");
+  ASSERT_TRUE(lines_.Append("second"));
+  EXPECT_THAT(Load(), ElementsAre("first", "second"));
+}
+
+TEST_F(LinesTest, AnAppendAfterATornLineStandsOnItsOwn) {
+  Put("first\n{\"torn");
+  ASSERT_TRUE(lines_.Append("second"));
+  EXPECT_THAT(Load(), ElementsAre("first", "{\"torn", "second"));
+}
+
+TEST_F(LinesTest, RewriteReplacesAllOrNothing) {
+  ASSERT_TRUE(lines_.Append("old"));
+  EXPECT_FALSE(lines_.Rewrite([](const Lines::Put& put) -> Result<> {
+    TRY(put("new"));
+    return Error("no more");
+  }));
+  EXPECT_EQ(Content(), "old\n");
+  EXPECT_TRUE(lines_.Rewrite([](const Lines::Put& put) -> Result<> {
+    TRY(put("1"));
+    return put("2");
+  }));
+  EXPECT_EQ(Content(), "1\n2\n");
+  EXPECT_TRUE(lines_.Rewrite([](const Lines::Put&) { return Result<>(); }));
+  EXPECT_EQ(Content(), "");
+}
+
+}  // namespace
+}  // namespace kesp::store

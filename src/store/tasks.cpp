@@ -1,0 +1,98 @@
+#include "store/tasks.h"
+
+#include <algorithm>
+#include <ranges>
+#include <span>
+#include <tuple>
+#include <utility>
+
+#include "base/log.h"
+
+namespace kesp::store {
+namespace {
+
+bool IsOf(const core::Task& task, std::string_view speaker) { return speaker.empty() || task.speaker == speaker; }
+
+std::vector<core::Task> Copies(std::span<const core::Task* const> tasks) {
+  std::vector<core::Task> copies;
+  copies.reserve(tasks.size());
+  for (const core::Task* task : tasks) copies.push_back(*task);
+  return copies;
+}
+
+}  // namespace
+
+Result<std::unique_ptr<TaskRegister>> TaskRegister::Load(const file::FolderLock& folder) {
+  auto loaded = std::make_unique<TaskRegister>();
+  loaded->file_.emplace(folder, "tasks.jsonl");
+  auto& tasks = loaded->tasks_;
+  size_t lines = 0;
+  TRY(loaded->file_->Load([&](std::string_view line) {
+    ++lines;
+    Result<core::Task> task = json::Read<core::Task>(line);
+    if (task && !task->id.empty()) tasks[task->id] = *std::move(task);
+  }));
+  if (lines > 2 * tasks.size() + 64) TRY(loaded->Prune(Time()));
+  return loaded;
+}
+
+std::optional<core::Task> TaskRegister::Get(std::string_view id) const {
+  std::unique_lock lock(mutex_);
+  const auto found = tasks_.find(id);
+  return found != tasks_.end() ? std::optional(found->second) : std::nullopt;
+}
+
+std::optional<core::Task> TaskRegister::ByConversation(std::string_view conversation) const {
+  std::unique_lock lock(mutex_);
+  const auto found = Newest([&](const core::Task& task) { return task.conversation == conversation; });
+  return found.empty() ? std::nullopt : std::optional(*found.front());
+}
+
+std::vector<core::Task> TaskRegister::Open(std::string_view speaker) const {
+  std::unique_lock lock(mutex_);
+  return Copies(Newest([&](const core::Task& task) { return core::IsOpen(task) && IsOf(task, speaker); }));
+}
+
+std::vector<core::Task> TaskRegister::Recent(std::string_view speaker, int count) const {
+  std::unique_lock lock(mutex_);
+  auto found = Newest([&](const core::Task& task) { return IsOf(task, speaker); });
+  found.resize(std::min(found.size(), static_cast<size_t>(std::max(count, 0))));
+  return Copies(found);
+}
+
+Result<> TaskRegister::Save(core::Task task) {
+  std::unique_lock lock(mutex_);
+  core::Task& stored = tasks_[task.id];
+  stored = std::move(task);
+  if (!file_) return {};
+  Result<> saved = file_->Append(stored);
+  if (!saved) {
+    log::Error("tasks: save failed; task kept in memory only",
+               {{"task", stored.id}, {"status", stored.status}, {"err", saved.error()}});
+  }
+  return saved;
+}
+
+Result<size_t> TaskRegister::Prune(const Time& before) {
+  const auto is_old = [&before](const core::Task& task) { return core::IsFinished(task) && task.updated < before; };
+  std::unique_lock lock(mutex_);
+  if (file_) {
+    const auto kept = Newest([&](const core::Task& task) { return !is_old(task); });
+    const auto content = [](const core::Task* task) -> const core::Task& { return *task; };
+    TRY(file_->Rewrite(kept | std::views::reverse | std::views::transform(content)));
+  }
+  return std::erase_if(tasks_, [&](const auto& entry) { return is_old(entry.second); });
+}
+
+std::vector<const core::Task*> TaskRegister::Newest(const Rule& rule) const {
+  std::vector<const core::Task*> tasks;
+  for (const auto& [id, task] : tasks_) {
+    if (rule(task)) tasks.push_back(&task);
+  }
+  std::ranges::sort(tasks, [](const core::Task* a, const core::Task* b) {
+    return std::tie(b->updated, b->id) < std::tie(a->updated, a->id);
+  });
+  return tasks;
+}
+
+}  // namespace kesp::store
