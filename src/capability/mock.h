@@ -1,0 +1,53 @@
+// Targets that only remember: everyday capabilities work against them until something real is configured.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "capability/registry.h"
+#include "capability/target.h"
+
+namespace kesp::capability {
+
+// Keeps every action in memory, for as long as it lives, and answers queries about them. It offers all traits but
+// "device" and "location". All operations may run at once from any thread.
+class Mock final : public Target, public Querier {
+ public:
+  struct Item {
+    std::string id;
+    std::string key;
+    core::Action action;
+  };
+
+  // Ids are the name, a hyphen and a number counted from 1.
+  explicit Mock(std::string name) : name_(std::move(name)) {}
+
+  Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
+  std::string Name() const override { return name_; }
+  std::vector<Trait> Traits() const override;
+
+  Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
+
+  // What it was given, in the order of arrival.
+  std::vector<Item> Items() const;
+
+ private:
+  const std::string name_;
+  mutable std::mutex mutex_;  // guards what follows
+  std::vector<Item> items_;
+  std::map<std::string, std::string, std::less<>> ids_;  // by key
+};
+
+using Mocks = std::map<std::string, std::shared_ptr<Mock>, std::less<>>;
+
+// Binds the everyday capabilities to new mocks, one for each group such as "todo" or "calendar", and gives the mocks by
+// name. Real targets are bound over them.
+Mocks DefaultMocks(Registry& registry);
+
+}  // namespace kesp::capability

@@ -1,0 +1,129 @@
+// A target carries actions out: the journal, a webhook, the calendar, the home. Beside the operations that all have, a
+// target may offer the facets below; ask for them with dynamic_cast. All of it may be called from many requests at
+// once.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/context.h"
+#include "base/json.h"
+#include "capability/capability.h"
+#include "core/action.h"
+#include "core/event.h"
+
+namespace kesp::capability {
+
+class Target {
+ public:
+  virtual ~Target() = default;
+
+  // Carries the action out and gives the id of what it made or changed. A call with a `key` that was carried out before
+  // changes nothing and gives the same id.
+  virtual Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) = 0;
+
+  // For messages and logs.
+  virtual std::string Name() const = 0;
+
+  virtual std::vector<Trait> Traits() const = 0;
+
+  // Whether nothing is really done: the caller marks such results.
+  virtual bool IsDryRun() const { return false; }
+
+  // Whether a failed action may be queued and tried again.
+  virtual bool IsRetryable() const { return true; }
+
+  // Whether the target only keeps what it is given, so that a message is not sent and a reminder does not ring …
+  virtual bool StoresOnly() const { return false; }
+
+  // … unless something that reads the target delivers this capability.
+  virtual bool Delivers(std::string_view) const { return !StoresOnly(); }
+};
+
+// Answers a query with lines to be read out.
+class Querier {
+ public:
+  virtual ~Querier() = default;
+  virtual Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) = 0;
+};
+
+// Answers a query with named values, which join the action's parameters.
+class Reader {
+ public:
+  virtual ~Reader() = default;
+  virtual Result<json::Object> Read(const Context& ctx, const core::Action& action) = 0;
+};
+
+class EventQuerier {
+ public:
+  virtual ~EventQuerier() = default;
+  virtual Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) = 0;
+};
+
+// Carries out an "event." action and gives the event as it is stored now.
+class EventExecutor {
+ public:
+  virtual ~EventExecutor() = default;
+  virtual Result<core::Event> ExecuteEvent(const Context& ctx, std::string_view key, const core::Action& action) = 0;
+};
+
+// What came of a device action, each addressed entity in one of the lists.
+struct DeviceOutcome {
+  std::vector<std::string> changed;
+  std::vector<std::string> already;    // were in the state asked for
+  std::vector<std::string> no_effect;  // commanded, and nothing was seen to happen
+  std::vector<std::string> unavailable;
+  std::vector<std::string> unverified;
+  int64_t waited_ms = 0;  // for confirmation
+};
+const json::Table& JsonTable(const DeviceOutcome*);
+
+class DeviceExecutor {
+ public:
+  virtual ~DeviceExecutor() = default;
+  virtual Result<DeviceOutcome> ExecuteDevice(const Context& ctx, std::string_view key, const core::Action& action) = 0;
+};
+
+// Which writes a calendar allows, and whether it tells the attendees.
+struct CalendarCaps {
+  bool create = false;
+  bool update = false;
+  bool remove = false;
+  bool notify = false;
+};
+
+class CalendarWriter {
+ public:
+  virtual ~CalendarWriter() = default;
+  virtual CalendarCaps Caps() const = 0;
+};
+
+// The payload of an error that knows what kind of failure it is. Services derive their own from it.
+struct Failure : Error::Detail {
+  explicit Failure(std::string word, bool last = false) : kind(std::move(word)), final(last) {}
+
+  std::string kind;    // such as "auth", "server", "timeout"; empty for none
+  bool final = false;  // trying again cannot help
+};
+
+// The first kind that the error names, "timeout" when it names none and a deadline passed, else empty.
+std::string FailureKind(const Error& error);
+
+// Whether some part of the error says that trying again cannot help.
+bool IsFinal(const Error& error);
+
+// The needed traits that the target lacks, in their order.
+std::vector<Trait> MissingTraits(const Target& target, const std::vector<Trait>& needs);
+
+// The person whose stored actions alone answer this query; empty for everybody's.
+std::string_view QueriedPerson(const core::Action& query);
+
+// For targets that keep what they are given: whether a stored action of this capability and these parameters is part of
+// the answer to a query action, and the line by which it is read out.
+bool Answers(std::string_view capability, const core::Params& params, const core::Action& query);
+std::string AnswerLine(std::string_view capability, const core::Params& params);
+
+}  // namespace kesp::capability

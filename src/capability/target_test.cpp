@@ -1,0 +1,115 @@
+#include "capability/target.h"
+
+#include <gmock/gmock.h>
+
+#include "capability/mock.h"
+
+namespace kesp::capability {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+core::Action Action(std::string capability, core::Params params = {}) {
+  core::Action action;
+  action.capability = std::move(capability);
+  action.params = std::move(params);
+  return action;
+}
+
+TEST(Failure, IsFoundAnywhereInTheError) {
+  struct Refused : Failure {
+    Refused() : Failure("auth", true) {}
+  };
+  const Error timeout("too late", DeadlinePassed());
+  const Error busy("busy", Failure("unavailable"));
+  const Error nothing_matches("no open issue matches", Failure("", true));
+  const struct {
+    Error error;
+    std::string kind;
+    bool final;
+  } cases[] = {
+      {Error("broken"), "", false},
+      {Error("given up", Cancelled()), "", false},
+      {Wrap("calendar", timeout), "timeout", false},
+      {Wrap("calendar", Error("401", Refused())), "auth", true},
+      {Error::Because("two legs failed", {timeout, busy}), "unavailable", false},
+      {Error::Because("two legs failed", {busy, nothing_matches}), "unavailable", true},
+      {Error::Because("two legs failed", {nothing_matches, busy}), "unavailable", true},
+  };
+  for (const auto& [error, kind, final] : cases) {
+    EXPECT_EQ(FailureKind(error), kind) << error.text();
+    EXPECT_EQ(IsFinal(error), final) << error.text();
+  }
+}
+
+TEST(Registry, ServesTheLastBindingOfExactlyThisCapability) {
+  const auto journal = std::make_shared<Mock>("journal");
+  Registry registry;
+  DefaultMocks(registry);
+  registry.Bind("todo.create", journal);
+  EXPECT_EQ(registry.For("todo.create"), journal);
+  EXPECT_EQ(registry.For("todo.complete")->Name(), "todo") << "the rest of the group stays";
+  EXPECT_EQ(registry.For("todo"), nullptr);
+  EXPECT_EQ(registry.For(""), nullptr);
+}
+
+TEST(Mocks, ServeTheEverydayCapabilitiesWithAllTheyNeed) {
+  Registry registry;
+  const Mocks mocks = DefaultMocks(registry);
+  int bound = 0;
+  for (const auto& [id, capability] : DefaultCatalog()) {
+    const std::shared_ptr<Target> target = registry.For(id);
+    if (target == nullptr) continue;
+    EXPECT_THAT(MissingTraits(*target, capability.needs), IsEmpty()) << id;
+    ++bound;
+  }
+  EXPECT_EQ(bound, 18);
+  EXPECT_EQ(mocks.size(), 7u);
+  EXPECT_EQ(registry.For("event.delete"), mocks.at("calendar"));
+  EXPECT_EQ(registry.For("device.on"), nullptr) << "no light may seem to be switched";
+  EXPECT_THAT(MissingTraits(*mocks.at("todo"), {"device", "due", "location", "device"}),
+              ElementsAre("device", "location", "device"));
+}
+
+TEST(Mocks, CarryAnActionOutOnce) {
+  Mock mock("todo");
+  EXPECT_EQ(mock.Execute({}, "r1#0", Action("todo.create", {{"title", "Blumen gießen"}})).value(), "todo-1");
+  EXPECT_EQ(mock.Execute({}, "r1#1", Action("reminder.create")).value(), "todo-2");
+  EXPECT_EQ(mock.Execute({}, "r1#0", Action("reminder.create")).value(), "todo-1");
+  ASSERT_EQ(mock.Items().size(), 2u);
+  EXPECT_EQ(mock.Items()[0].action.params.Text("title"), "Blumen gießen");
+}
+
+TEST(Mocks, AnswerFromWhatTheyHold) {
+  Mock mock("all");
+  const core::Action stored[] = {
+      Action("todo.create", {{"title", "Reifen wechseln"}, {"person", "anna"}}),
+      Action("todo.create", {{"title", ""}, {"content", 7}, {"text", "Blumen gießen"}}),
+      Action("reminder.create", {{"title", "Müll"}}),
+      Action("list.add", {{"item", "Milch"}}),
+  };
+  for (const core::Action& action : stored) {
+    ASSERT_TRUE(mock.Execute({}, std::to_string(mock.Items().size()), action));
+  }
+
+  const struct {
+    core::Action query;
+    std::vector<std::string> lines;
+  } cases[] = {
+      {Action("query.todos"), {"Reifen wechseln", "Blumen gießen"}},
+      {Action("query.todos", {{"person", ""}}), {"Reifen wechseln", "Blumen gießen"}},
+      {Action("query.todos", {{"person", "anna"}}), {"Reifen wechseln"}},
+      {Action("query.todos", {{"person", "Anna"}}), {}},
+      {Action("query.list", {{"person", "ben"}}), {"list.add"}},
+      {Action("query.calendar"), {}},
+      {Action("query.messages"), {}},
+      {Action(""), {}},
+  };
+  for (const auto& [query, lines] : cases) {
+    EXPECT_EQ(mock.Query({}, query).value(), lines) << query.capability << " " << query.params.Text("person");
+  }
+}
+
+}  // namespace
+}  // namespace kesp::capability
