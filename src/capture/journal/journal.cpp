@@ -1,0 +1,194 @@
+#include "capture/journal/journal.h"
+
+#include <algorithm>
+#include <charconv>
+#include <ranges>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "core/request.h"
+
+namespace kesp::capture {
+namespace {
+
+constexpr size_t kMaxLine = 8 << 20;
+
+// The number in an id, also in one of another journal's form; 0 when there is none.
+uint64_t NumberOf(std::string_view id, std::string_view journal) {
+  if (id.starts_with(journal) && id.substr(journal.size()).starts_with('-')) id.remove_prefix(journal.size() + 1);
+  uint64_t number = 0;
+  const auto [end, error] = std::from_chars(id.data(), id.data() + id.size(), number);
+  return error == std::errc() && end == id.data() + id.size() ? number : 0;
+}
+
+void Describe(const core::Request& request, Entry& entry) {
+  entry.utterance = request.text;
+  entry.device = request.origin.name.empty() ? request.device : request.origin.name;
+  entry.audio = request.audio;
+  entry.lang = request.language;
+  entry.source = request.device;
+}
+
+Error Unknown() { return Error("journal: unknown entry", UnknownEntry()); }
+
+}  // namespace
+
+Journal::Item::Item(EntryPtr shown)
+    : entry(std::move(shown)),
+      open(!entry->done && !entry->deleted),
+      capability(entry->capability),
+      person(entry->params.Text("person")),
+      line(capability::AnswerLine(entry->capability, entry->params)) {}
+
+Result<std::unique_ptr<Journal>> Journal::Open(const file::FolderLock& folder, std::string name, Now now) {
+  std::unique_ptr<Journal> journal(new Journal(folder, std::move(name), std::move(now)));
+  std::vector<EntryPtr> entries;
+  TRY(journal->file_.Load([&entries](std::string_view line) {
+    if (Result<Entry> entry = json::Read<Entry>(line)) entries.push_back(std::make_shared<Entry>(*std::move(entry)));
+  }));
+  // Only now, so that what queries read lies close together in memory.
+  for (EntryPtr& entry : entries) journal->Add(std::move(entry));
+  return journal;
+}
+
+Result<std::string> Journal::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
+  return Record(ctx, key, action, "");
+}
+
+Result<std::string> Journal::RecordFailed(const Context& ctx, std::string_view key, std::string_view reason,
+                                          const core::Action& action) {
+  return Record(ctx, key, action, std::string(reason.empty() ? "failed" : reason));
+}
+
+std::vector<capability::Trait> Journal::Traits() const {
+  return {"body", "query", "due", "reminder", "duration", "assignable", "complete", "recurrence"};
+}
+
+bool Journal::Delivers(std::string_view capability) const {
+  const std::unique_lock lock(mutex_);
+  return delivered_.contains(capability);
+}
+
+void Journal::SetDelivers(std::string_view capability, bool delivers) {
+  const std::unique_lock lock(mutex_);
+  if (delivers) {
+    delivered_.emplace(capability);
+  } else if (const auto known = delivered_.find(capability); known != delivered_.end()) {
+    delivered_.erase(known);
+  }
+}
+
+void Journal::OnChange(std::function<void()> changed) {
+  const std::unique_lock lock(mutex_);
+  changed_ = std::move(changed);
+}
+
+Result<std::vector<std::string>> Journal::Query(const Context&, const core::Action& action) {
+  const std::string_view capability = capability::QueriedCapability(action.capability);
+  const std::string_view person = capability::QueriedPerson(action);
+  std::vector<std::string> lines;
+  if (capability.empty()) return lines;
+  const std::unique_lock lock(mutex_);
+  for (const Item& item : items_ | std::views::reverse) {
+    if (item.open && item.capability == capability && (person.empty() || item.person == person)) {
+      lines.push_back(item.line);
+    }
+  }
+  return lines;
+}
+
+std::vector<Journal::EntryPtr> Journal::List(std::string_view capability) const {
+  std::vector<EntryPtr> entries;
+  const std::unique_lock lock(mutex_);
+  for (const Item& item : items_ | std::views::reverse) {
+    if ((capability.empty() || item.capability == capability) && !item.entry->deleted) entries.push_back(item.entry);
+  }
+  return entries;
+}
+
+Journal::EntryPtr Journal::Get(std::string_view id) const {
+  const std::unique_lock lock(mutex_);
+  const Item* item = Find(id);
+  return item != nullptr ? item->entry : nullptr;
+}
+
+Result<Journal::EntryPtr> Journal::Set(std::string_view id, const Change& change) {
+  std::unique_lock saving(saving_);
+  const Item* item = Find(id);
+  if (item == nullptr) return Unknown();
+  Entry entry = *item->entry;
+  entry.Apply(change);
+  const EntryPtr changed = TRY(Replace(*item, std::move(entry)));
+  saving.unlock();
+  Announce();
+  return changed;
+}
+
+Result<> Journal::MarkFired(std::string_view id, const Time& time, bool missed) {
+  const std::unique_lock saving(saving_);
+  const auto item = std::ranges::find_if(items_, [id](const Item& candidate) { return candidate.entry->id == id; });
+  if (item == items_.end()) return Unknown();
+  Entry entry = *item->entry;
+  entry.fired = time;
+  entry.missed = missed;
+  TRY(Replace(*item, std::move(entry)));
+  return {};
+}
+
+Result<std::string> Journal::Record(const Context& ctx, std::string_view key, const core::Action& action,
+                                    std::string failed) {
+  std::unique_lock saving(saving_);
+  if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
+  const std::string id = Format("{}-{}", name_, std::max<uint64_t>(last_number_, items_.size()) + 1);
+  Entry entry;
+  entry.id = id;
+  entry.key = key;
+  entry.capability = action.capability;
+  entry.params = action.params;
+  entry.at = now_();
+  entry.failed = std::move(failed);
+  if (const auto* request = ctx.Get<core::Request>()) Describe(*request, entry);
+  TRY(file_.Append(entry, kMaxLine));
+  Add(std::make_shared<const Entry>(std::move(entry)));
+  saving.unlock();
+  Announce();
+  return id;
+}
+
+void Journal::Add(EntryPtr entry) {
+  ids_.insert_or_assign(entry->key, entry->id);
+  last_number_ = std::max(last_number_, NumberOf(entry->id, name_));
+  Item item(std::move(entry));
+  const std::unique_lock lock(mutex_);
+  items_.push_back(std::move(item));
+}
+
+Result<Journal::EntryPtr> Journal::Replace(const Item& old, Entry entry) {
+  Item item(std::make_shared<const Entry>(std::move(entry)));
+  const Result<> written = file_.Rewrite([&](const store::Lines::Put& put) -> Result<> {
+    for (const Item& stored : items_) TRY(put(json::Write(&stored == &old ? *item.entry : *stored.entry)));
+    return {};
+  });
+  if (!written) {
+    if (!written.error().Is<file::NotDurable>()) return written.error();
+    log::Warn("journal: a change may not outlast a power failure", {{"id", item.entry->id}, {"err", written.error()}});
+  }
+  const std::unique_lock lock(mutex_);
+  return (items_[static_cast<size_t>(&old - items_.data())] = std::move(item)).entry;
+}
+
+const Journal::Item* Journal::Find(std::string_view id) const {
+  const auto newest_first = items_ | std::views::reverse;
+  const auto item = std::ranges::find_if(
+      newest_first, [id](const Item& candidate) { return candidate.entry->id == id && !candidate.entry->deleted; });
+  return item != newest_first.end() ? &*item : nullptr;
+}
+
+void Journal::Announce() const {
+  std::unique_lock lock(mutex_);
+  const std::function<void()> changed = changed_;
+  lock.unlock();
+  if (changed) changed();
+}
+
+}  // namespace kesp::capture

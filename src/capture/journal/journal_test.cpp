@@ -1,0 +1,262 @@
+#include "capture/journal/journal.h"
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <poll.h>
+#include <sys/stat.h>
+
+#include <thread>
+
+#include "base/log.h"
+#include "base/temp_folder.h"
+#include "base/text.h"
+#include "core/request.h"
+
+namespace kesp::capture {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+core::Action Make(std::string capability, core::Params params = {}) {
+  core::Action action;
+  action.capability = std::move(capability);
+  action.params = std::move(params);
+  return action;
+}
+
+class JournalTest : public testing::Test {
+ protected:
+  std::unique_ptr<Journal> Open() {
+    auto journal = Journal::Open(lock_, "journal", [this] { return now_; }).value();
+    journal->OnChange([this] { ++changes_; });
+    return journal;
+  }
+
+  std::string Content() const { return file::Read(path_).value(); }
+
+  static std::vector<std::string> Ids(const Journal& journal, std::string_view capability = "") {
+    std::vector<std::string> ids;
+    for (const auto& entry : journal.List(capability)) ids.push_back(entry->id);
+    return ids;
+  }
+
+  const TempFolder folder_;
+  const file::FolderLock lock_ = file::FolderLock::Take(folder_.path()).value();
+  const std::string path_ = folder_.Path("journal.jsonl");
+  const Context ctx_;
+  Time now_{1'800'000'000, 500'000'000};
+  int changes_ = 0;
+};
+
+TEST_F(JournalTest, KeepsWhatIsKnownOfAnAction) {
+  core::Request request;
+  request.text = "remind me of the milk";
+  request.language = "en";
+  request.device = "kitchen";
+  request.audio = "a1.wav";
+  const core::Action reminder = Make("reminder.create", {{"title", "milk"}});
+  const auto journal = Open();
+  EXPECT_EQ(journal->Execute(ctx_.With(request), "r1#0", reminder).value(), "journal-1");
+  request.origin.name = "Sink";
+  EXPECT_EQ(journal->RecordFailed(ctx_.With(request), "failed:r2#0", "refused", reminder).value(), "journal-2");
+  EXPECT_EQ(journal->RecordFailed(ctx_, "failed:r3#0", "", Make("feedback")).value(), "journal-3");
+  EXPECT_EQ(changes_, 3);
+
+  const std::string first =
+      R"({"id":"journal-1","key":"r1#0","capability":"reminder.create","params":{"title":"milk"},)"
+      R"("at":"2027-01-15T08:00:00.5Z","utterance":"remind me of the milk","device":"kitchen","audio":"a1.wav",)";
+  const std::string others =
+      R"({"id":"journal-2","key":"failed:r2#0","capability":"reminder.create","params":{"title":"milk"},)"
+      R"("at":"2027-01-15T08:00:00.5Z","utterance":"remind me of the milk","device":"Sink","audio":"a1.wav",)"
+      R"("lang":"en","source":"kitchen","failed":"refused"})"
+      "\n"
+      R"({"id":"journal-3","key":"failed:r3#0","capability":"feedback","params":null,)"
+      R"("at":"2027-01-15T08:00:00.5Z","failed":"failed"})"
+      "\n";
+  EXPECT_EQ(Content(), first + R"("lang":"en","source":"kitchen"})" + "\n" + others);
+
+  ASSERT_TRUE(journal->MarkFired("journal-1", Time(1'800'000'060), true));
+  EXPECT_EQ(changes_, 3);
+  const Change change = {.done = true, .deleted = true, .status = "seen", .text = "oat milk", .ref = "HOME-7"};
+  EXPECT_EQ(journal->Set("journal-1", change).value()->MainText(), "oat milk");
+  EXPECT_EQ(changes_, 4);
+  std::string changed = first;
+  changed.replace(changed.find("milk"), 4, "oat milk");
+  changed += R"("status":"seen","done":true,"deleted":true,"lang":"en","source":"kitchen",)"
+             R"("fired":"2027-01-15T08:01:00Z","missed":true,"ref":"HOME-7"})"
+             "\n";
+  EXPECT_EQ(Content(), changed + others);
+  ASSERT_TRUE(Open()->MarkFired("journal-1", Time(1'800'000'060), true));
+  EXPECT_EQ(Content(), changed + others) << "read and written again";
+}
+
+TEST_F(JournalTest, AKeyIsTakenForGood) {
+  auto journal = Open();
+  EXPECT_EQ(journal->Execute(ctx_, "a", Make("note.create")).value(), "journal-1");
+  EXPECT_EQ(journal->Execute(ctx_, "b", Make("todo.complete")).value(), "journal-2");
+  ASSERT_TRUE(journal->Set("journal-1", {.deleted = true}));
+  const std::string content = Content();
+  changes_ = 0;
+  for (const bool restart : {false, true}) {
+    if (restart) journal = Open();
+    EXPECT_EQ(journal->Execute(ctx_, "a", Make("note.create")).value(), "journal-1");
+    EXPECT_EQ(journal->RecordFailed(ctx_, "b", "late", Make("note.create")).value(), "journal-2");
+    EXPECT_THAT(Ids(*journal), ElementsAre("journal-2"));
+  }
+  EXPECT_EQ(changes_, 0);
+  EXPECT_EQ(Content(), content);
+}
+
+TEST_F(JournalTest, NumbersGoOnAfterTheHighest) {
+  struct Case {
+    std::vector<std::string> ids;
+    const char* next;
+  };
+  const Case cases[] = {
+      {{}, "journal-1"},
+      {{"journal-41", "journal-7"}, "journal-42"},
+      {{"x-90", "journal-9x", "journal", ""}, "journal-5"},
+      {{"12"}, "journal-13"},
+  };
+  for (const auto& [ids, next] : cases) {
+    std::string lines = "no entry\n\n";
+    for (const std::string& id : ids) lines += Format("{{\"id\":\"{}\",\"key\":\"key of {}\",\"more\":1}}\n", id, id);
+    ASSERT_TRUE(file::Replace(path_, lines));
+    EXPECT_EQ(Open()->Execute(ctx_, "a", Make("note.create")).value(), next) << lines;
+  }
+}
+
+TEST_F(JournalTest, AnswersWithOpenEntries) {
+  const auto journal = Open();
+  int count = 0;
+  for (const core::Action& action : {
+           Make("todo.create", {{"title", "milk"}, {"person", "ann"}}),
+           Make("todo.create", {{"title", ""}, {"text", "bread"}, {"person", "Ann"}}),
+           Make("todo.create", {{"item", "eggs"}}),
+           Make("list.add", {{"content", "tea"}, {"person", "bob"}}),
+           Make("event.create", {{"title", "party"}}),
+           Make("todo.create", {{"title", "done"}, {"person", "ann"}}),
+           Make("todo.create", {{"title", "deleted"}}),
+           Make("todo.complete", {{"title", "milk"}}),
+           Make(""),
+       }) {
+    ASSERT_TRUE(journal->Execute(ctx_, std::to_string(++count), action));
+  }
+  ASSERT_TRUE(journal->Set("journal-6", {.done = true}));
+  ASSERT_TRUE(journal->Set("journal-7", {.deleted = true}));
+
+  struct Case {
+    core::Action query;
+    std::vector<std::string> lines;
+  };
+  const Case cases[] = {
+      {Make("query.todos"), {"todo.create", "bread", "milk"}},
+      {Make("query.todos", {{"person", "ann"}}), {"milk"}},
+      {Make("query.todos", {{"person", "eve"}}), {}},
+      {Make("query.list", {{"person", "ann"}, {"list", "hardware"}}), {"tea"}},
+      {Make("query.calendar"), {"party"}},
+      {Make("query.free_time"), {"party"}},
+      {Make("query.weather"), {}},
+  };
+  for (const auto& [query, lines] : cases) {
+    EXPECT_EQ(journal->Query(ctx_, query).value(), lines) << json::Write(query);
+  }
+  EXPECT_THAT(Ids(*journal, "todo.create"), ElementsAre("journal-6", "journal-3", "journal-2", "journal-1"));
+
+  ASSERT_TRUE(journal->Set("journal-6", {.done = false, .text = "again"}));
+  EXPECT_THAT(journal->Query(ctx_, Make("query.todos", {{"person", "ann"}})).value(), ElementsAre("again", "milk"));
+}
+
+TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {
+  const auto journal = Open();
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("reminder.create")));
+  ASSERT_TRUE(journal->Set("journal-1", {.deleted = false}));
+  ASSERT_NE(journal->Get("journal-1"), nullptr);
+  ASSERT_TRUE(journal->Set("journal-1", {.deleted = true}));
+  EXPECT_EQ(journal->Get("journal-1"), nullptr);
+  EXPECT_TRUE(journal->Set("journal-1", {.done = true}).error().Is<UnknownEntry>());
+  EXPECT_TRUE(journal->MarkFired("journal-1", now_, false));
+  EXPECT_EQ(journal->MarkFired("journal-2", now_, false).error().text(), "journal: unknown entry");
+}
+
+TEST_F(JournalTest, FailuresLeaveNoTrace) {
+  const auto journal = Open();
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("note.create")));
+  const std::string content = Content();
+  changes_ = 0;
+  const core::Action large = Make("note.create", {{"content", std::string(8 << 20, 'x')}});
+  EXPECT_THAT(journal->Execute(ctx_, "b", large).error().text(),
+              testing::MatchesRegex(R"(jsonl: line too large \(8388[0-9]+ bytes, limit 8388608\))"));
+  {
+    const FolderRights rights(folder_.path(), 0500);
+    EXPECT_FALSE(journal->Execute(ctx_, "b", Make("note.create")));
+    EXPECT_FALSE(journal->Set("journal-1", {.done = true}));
+    EXPECT_FALSE(journal->MarkFired("journal-1", now_, true));
+  }
+  EXPECT_EQ(changes_, 0);
+  EXPECT_EQ(Content(), content);
+  EXPECT_EQ(json::Write(*journal->Get("journal-1")) + "\n", content);
+  EXPECT_EQ(journal->Execute(ctx_, "b", Make("note.create")).value(), "journal-2");
+}
+
+TEST_F(JournalTest, AChangeInTheFileStandsThoughItsNameIsNotDurable) {
+  const log::Capture logged;
+  const auto journal = Open();
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("note.create")));
+  {
+    const FolderRights rights(folder_.path(), 0300);
+    EXPECT_TRUE(journal->Set("journal-1", {.done = true}));
+  }
+  EXPECT_TRUE(journal->Get("journal-1")->done);
+  EXPECT_TRUE(Open()->Get("journal-1")->done);
+}
+
+// The file's next content goes into a pipe, which holds the change up until somebody reads.
+TEST_F(JournalTest, ReadingDoesNotWaitForTheDisk) {
+  const auto journal = Open();
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("todo.create", {{"title", std::string(1 << 20, 'x')}})));
+  const std::string pipe = path_ + ".tmp";
+  ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+  const file::Handle end = file::Open(pipe, O_RDONLY | O_NONBLOCK).value();
+  std::thread change([&] { EXPECT_FALSE(journal->Set("journal-1", {.done = true})) << "a pipe cannot be synced"; });
+  pollfd written = {end.get(), POLLIN, 0};
+  EXPECT_EQ(::poll(&written, 1, 20'000), 1);
+
+  EXPECT_EQ(journal->Query(ctx_, Make("query.todos")).value().size(), 1u);
+  EXPECT_THAT(Ids(*journal), ElementsAre("journal-1"));
+  EXPECT_FALSE(journal->Get("journal-1")->done);
+
+  ASSERT_EQ(::fcntl(end.get(), F_SETFL, 0), 0);
+  EXPECT_TRUE(file::Read(end, pipe, [](std::string_view) {}));
+  change.join();
+  EXPECT_FALSE(journal->Get("journal-1")->done);
+}
+
+TEST_F(JournalTest, ManyUseItAtOnce) {
+  const auto journal = Open();
+  std::atomic<int> changes = 0;
+  journal->OnChange([&] { changes += static_cast<int>(journal->List("").size() > 0); });
+  constexpr int kKeys = 20;
+  {
+    std::vector<std::jthread> users;
+    for (int user = 0; user < 4; ++user) {
+      users.emplace_back([&] {
+        for (int i = 0; i < kKeys; ++i) {
+          const std::string id = journal->Execute(ctx_, std::to_string(i), Make("todo.create")).value();
+          EXPECT_TRUE(journal->MarkFired(id, now_, false));
+          EXPECT_THAT(journal->Query(ctx_, Make("query.todos")).value(), testing::Not(IsEmpty()));
+        }
+      });
+    }
+  }
+  EXPECT_EQ(changes, kKeys);
+  const auto entries = journal->List("");
+  const auto stored = Open()->List("");
+  ASSERT_EQ(entries.size(), size_t{kKeys});
+  ASSERT_EQ(stored.size(), entries.size());
+  for (size_t i = 0; i < entries.size(); ++i) EXPECT_EQ(json::Write(*entries[i]), json::Write(*stored[i]));
+}
+
+}  // namespace
+}  // namespace kesp::capture

@@ -1,0 +1,40 @@
+#include "capture/key_log.h"
+
+#include "base/json_fields.h"
+
+namespace kesp::capture {
+namespace {
+
+struct Done {
+  std::string key;
+  std::string id;
+};
+const json::Table& JsonTable(const Done*);
+
+JSON_FIELDS(Done, Field("key", &Done::key), Field("id", &Done::id))
+
+}  // namespace
+
+Result<std::unique_ptr<KeyLog>> KeyLog::Open(const file::FolderLock& folder, std::string_view name) {
+  auto log = std::make_unique<KeyLog>();
+  log->file_.emplace(folder, name);
+  TRY(log->file_->Load([&log](std::string_view line) {
+    Result<Done> done = json::Read<Done>(line);
+    if (done && !done->key.empty()) log->ids_.insert_or_assign(std::move(done->key), std::move(done->id));
+  }));
+  return log;
+}
+
+std::optional<std::string> KeyLog::Get(std::string_view key) const {
+  std::unique_lock lock(mutex_);
+  const auto found = ids_.find(key);
+  return found != ids_.end() ? std::optional(found->second) : std::nullopt;
+}
+
+Result<> KeyLog::Put(std::string_view key, std::string_view id) {
+  std::unique_lock lock(mutex_);
+  ids_.insert_or_assign(std::string(key), std::string(id));
+  return file_ ? file_->Append(Done{std::string(key), std::string(id)}) : Result<>();
+}
+
+}  // namespace kesp::capture

@@ -1,0 +1,42 @@
+// Makes a route link of a spoken destination, and sends it to the user's phone when there is a push topic.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/http/client.h"
+#include "capability/target.h"
+
+namespace kesp::capture {
+
+struct MapOptions {
+  std::string provider;    // "google" in any letter case; every other word stands for Apple Maps
+  std::string origin;      // where routes start; the phone's own position when empty
+  std::string ntfy_url;    // of the ntfy topic to publish to; no push when empty
+  std::string ntfy_token;  // for the topic, when it needs one
+  http::Client client{{.limit = std::chrono::seconds(5)}};
+};
+
+// All operations may run at once from any thread.
+class MapLinks final : public capability::Target {
+ public:
+  explicit MapLinks(MapOptions options) : options_(std::move(options)) {}
+
+  // Gives the link of the action's "destination" and "mode", with "push:" in front when it is on the phone. A failed
+  // push is no error.
+  Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
+
+  std::string Name() const override { return "maps"; }
+  std::vector<capability::Trait> Traits() const override { return {}; }
+
+  // The way by "transit", "walk" or "bike"; by car for any other mode.
+  std::string Link(std::string_view destination, std::string_view mode) const;
+
+ private:
+  Result<> Push(const Context& ctx, std::string_view destination, const std::string& link) const;
+
+  const MapOptions options_;
+};
+
+}  // namespace kesp::capture

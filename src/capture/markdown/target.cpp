@@ -1,0 +1,203 @@
+#include "capture/markdown/target.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <utility>
+
+#include "base/expression.h"
+#include "base/text.h"
+#include "capture/markdown/append.h"
+
+namespace kesp::capture::markdown {
+namespace {
+
+constexpr size_t kLongestSegment = 80;  // characters
+
+std::string Date(const Time& time) { return Rfc3339(time).substr(0, 10); }
+std::string Clock(const Time& time) { return Rfc3339(time).substr(11, 5); }
+
+// A capture with all that a template can ask for.
+struct Values : Capture {
+  Values(Capture capture, const Zone& zone, const Names& names) : Capture(std::move(capture)) {
+    date = Date(at.In(zone));
+    time = Clock(at.In(zone));
+    speaker_name = NameOf(names, speaker);
+    if (const Result<Time> moment = ParseRfc3339(due)) due = Date(moment->In(zone)) + " " + Clock(moment->In(zone));
+  }
+
+  std::string date;
+  std::string time;
+  std::string speaker_name;
+};
+
+struct Placeholder {
+  std::string_view name;
+  std::string Values::* value;
+  bool is_text = false;  // tells what was captured, not when, where or by whom
+};
+
+constexpr Placeholder kPlaceholders[] = {
+    {"kind", &Values::kind},          {"date", &Values::date},       {"time", &Values::time},
+    {"title", &Values::title, true},  {"text", &Values::text, true}, {"body", &Values::body, true},
+    {"person", &Values::person_name}, {"due", &Values::due},         {"speaker", &Values::speaker_name},
+    {"device", &Values::device},      {"id", &Values::key},          {"list", &Values::list},
+};
+
+constexpr std::string_view kFieldPrefix = "field.";
+
+const Expression kPlace(R"(\{([^{}]*)\})");
+const Expression kField(R"(^field\.[a-z][a-z0-9_]{0,31}$)");
+
+const Placeholder* Find(std::string_view name) {
+  const auto* found = std::ranges::find(kPlaceholders, name, &Placeholder::name);
+  return found != std::end(kPlaceholders) ? found : nullptr;
+}
+
+std::string ValueOf(const Values& values, std::string_view name) {
+  if (const Placeholder* placeholder = Find(name)) return values.*placeholder->value;
+  const auto field = values.fields.find(std::string(name.substr(kFieldPrefix.size())));
+  return field != values.fields.end() ? field->second : "";
+}
+
+// `form` with what `value_of` gives for the name in each placeholder.
+template <class ValueOf>
+std::string Fill(std::string_view form, ValueOf value_of) {
+  std::string filled;
+  size_t end = 0;
+  for (const Match& place : kPlace.FindAll(form)) {
+    filled += form.substr(end, place.start() - end);
+    filled += value_of(place[1]);
+    end = place.start() + place[0].size();
+  }
+  filled += form.substr(end);
+  return filled;
+}
+
+Result<> CheckPlaceholders(std::string_view form) {
+  for (const Match& place : kPlace.FindAll(form)) {
+    if (Find(place[1]) != nullptr || kField.In(place[1])) continue;
+    std::string known;
+    for (const Placeholder& placeholder : kPlaceholders) known += Format("{{{}}}, ", placeholder.name);
+    return Error(Format("unknown placeholder {} (known: {}{{field.<name>}})", place[0], known));
+  }
+  return {};
+}
+
+Result<> CheckPath(const std::string& form) {
+  std::string path = Fill(form, [](std::string_view) { return "x"; });
+  if (path.starts_with('/') || path.starts_with('~')) {
+    return Error(Format("path {} must be relative to dir", text::Quote(form)));
+  }
+  std::ranges::replace(path, '\\', '/');
+  const std::vector<std::string_view> parts = text::Split(path, "/");
+  if (std::ranges::find(parts, "..") != parts.end()) {
+    return Error(Format("path {} must not contain ..", text::Quote(form)));
+  }
+  return {};
+}
+
+// `value` as one part of a path that every file system takes: never empty, never "." or "..".
+std::string Segment(std::string_view value) {
+  std::string safe;
+  while (!value.empty()) {
+    const char32_t character = text::Next(value);
+    const bool is_control = character < U' ' || (character >= 0x7F && character < 0xA0);
+    if (is_control || (character == U'.' && safe.ends_with('.'))) continue;
+    text::Append(safe, std::u32string_view(U"/\\:*?\"<>|").contains(character) ? U'-' : character);
+  }
+  std::string_view segment = text::Trim(safe);
+  while (segment.starts_with('.')) segment.remove_prefix(1);
+  while (segment.ends_with('.')) segment.remove_suffix(1);
+  return segment.empty() ? "_" : std::string(text::First(segment, kLongestSegment));
+}
+
+// Where the capture goes, below the target's folder.
+std::string PathFor(std::string form, const Values& values) {
+  if (form.empty()) form = values.capability == "list.add" ? "{kind}/{list}.md" : "{kind}/{date}.md";
+  const std::string path = Fill(form, [&values](std::string_view name) { return Segment(ValueOf(values, name)); });
+  std::string clean = std::filesystem::path(path).lexically_normal();
+  if (clean.ends_with('/')) clean.pop_back();
+  return clean;
+}
+
+std::string OneLine(std::string_view value) {
+  std::string line;
+  for (const std::string_view word : text::Words(value)) {
+    if (!line.empty()) line += ' ';
+    line += word;
+  }
+  return line;
+}
+
+// The entry as the template has it; empty when the template has places for the text, and nothing to put there.
+std::string FromTemplate(std::string form, const Values& values) {
+  constexpr std::string_view kOpen = "[ ]";
+  const size_t box = values.capability == "todo.complete" ? form.find(kOpen) : form.npos;
+  if (box != form.npos) form.replace(box, kOpen.size(), "[x]");
+
+  bool has_places = false;
+  bool has_text = false;
+  std::string entry = Fill(form, [&](std::string_view name) {
+    std::string value = OneLine(ValueOf(values, name));
+    const Placeholder* placeholder = Find(name);
+    if (placeholder == nullptr || placeholder->is_text) {
+      has_places = true;
+      has_text = has_text || !value.empty();
+    }
+    return value;
+  });
+  return has_text || !has_places ? entry : "";
+}
+
+std::string BuiltIn(const Values& values) {
+  std::string entry;
+  if (values.kind == "todo" || values.kind == "list" || values.kind == "reminder") {
+    entry = (values.capability == "todo.complete" ? "- [x] " : "- [ ] ") + OneLine(values.text);
+    const std::string person = OneLine(values.person_name);
+    if (!person.empty() && person != OneLine(values.speaker_name)) entry += " (for " + person + ")";
+    if (!values.due.empty()) entry += " (due " + OneLine(values.due) + ")";
+  } else {
+    entry = "- " + values.time + " " + OneLine(values.text);
+  }
+  if (!values.body.empty()) entry += "\n  " + OneLine(values.body);
+  return entry;
+}
+
+// Without blanks at the ends of lines, and with one line break at the very end.
+std::string Finished(std::string_view entry) {
+  std::string finished;
+  for (std::string_view line : text::Split(entry, "\n")) {
+    finished += line.substr(0, line.find_last_not_of(" \t") + 1);
+    finished += '\n';
+  }
+  finished.resize(finished.find_last_not_of('\n') + 1);
+  return finished + '\n';
+}
+
+}  // namespace
+
+Result<std::unique_ptr<Target>> Target::New(Options options) {
+  if (options.folder.empty()) return Error("dir missing");
+  TRY(CheckPlaceholders(options.path));
+  TRY(CheckPlaceholders(options.entry));
+  TRY(CheckPath(options.path));
+  return std::unique_ptr<Target>(new Target(std::move(options)));
+}
+
+Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
+  std::unique_lock lock(mutex_);
+  if (std::optional<std::string> path = options_.done->Get(key)) return *std::move(path);
+
+  const Values values(From(ctx, key, action, options_.names, options_.now), options_.zone, options_.names);
+  const std::string prefix = "markdown " + options_.name;
+  std::string path = PathFor(options_.path, values);
+  if (path == ".") return Error(Format("{}: path {} leaves the directory", prefix, text::Quote(path)));
+  std::string entry = options_.entry.empty() ? "" : FromTemplate(options_.entry, values);
+  if (entry.empty()) entry = BuiltIn(values);
+  TRY(Wrap(prefix, Append(options_.folder, path, Finished(entry))));
+  // The entry stands, whether or not that could be written down.
+  static_cast<void>(options_.done->Put(key, path));
+  return path;
+}
+
+}  // namespace kesp::capture::markdown

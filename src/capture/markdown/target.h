@@ -1,0 +1,49 @@
+// Writes captures as lines into Markdown files, as a notes program or a synchronised vault reads them.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/zone.h"
+#include "capability/target.h"
+#include "capture/key_log.h"
+#include "capture/record.h"
+
+namespace kesp::capture::markdown {
+
+// Two templates say where a capture goes and how its lines read. Their placeholders are {kind}, {date}, {time},
+// {title}, {text}, {body}, {person}, {due}, {speaker}, {device}, {id}, {list} and, for the user's own kinds,
+// {field.<name>}. Calls of one target run one after the other.
+class Target final : public capability::Target {
+ public:
+  struct Options {
+    std::string name;
+    std::string folder;      // an absolute path; nothing outside it is written
+    std::string path = {};   // below the folder; when empty, a file for each kind and day, and one for each list
+    std::string entry = {};  // when empty, a box to tick for to-dos and the like, the time and the text for others
+    Zone zone = Zone::Local();
+    Names names = {};
+    std::unique_ptr<KeyLog> done = std::make_unique<KeyLog>();
+    Now now = SystemNow;
+  };
+
+  // Fails for an unknown placeholder and for a path that leaves the folder.
+  static Result<std::unique_ptr<Target>> New(Options options);
+
+  // Gives the file's path below the folder.
+  Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
+
+  std::string Name() const override { return options_.name; }
+  std::vector<capability::Trait> Traits() const override { return {"due", "assignable", "body"}; }
+
+ private:
+  explicit Target(Options options) : options_(std::move(options)) {}
+
+  const Options options_;
+  std::mutex mutex_;  // held from the look into the key log to the note in it
+};
+
+}  // namespace kesp::capture::markdown
