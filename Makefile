@@ -3,7 +3,6 @@
 SHELL := /bin/bash
 ARGS ?=
 
-export DEBIAN_FRONTEND := noninteractive
 export CCACHE_BASEDIR := $(CURDIR)
 export CCACHE_NOHASHDIR := 1
 
@@ -30,7 +29,7 @@ run: packages
 test: packages
 	@tools/check_rooms
 	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=address,undefined >/dev/null
-	@cmake --build build/test
+	@TIMEFORMAT='built in %0R s'; time cmake --build build/test
 	@ctest --test-dir build/test --output-on-failure -j $$(nproc)
 
 test-threads: packages
@@ -47,8 +46,9 @@ format: packages
 	@git ls-files -co --exclude-standard '*.h' '*.cpp' | xargs clang-format-19 -i
 
 packages:
-	@missing=$$(sed 's/#.*//' packages.txt | xargs dpkg-query -W -f '$${db:Status-Status} $${Package}\n' 2>&1 \
-	    | sed -n 's/^not-installed //p; s/^dpkg-query: no packages found matching //p'); \
+	@missing=$$(comm -23 <(sed 's/ *#.*//; /^$$/d' packages.txt | sort) \
+	    <(dpkg-query -W -f '$${db:Status-Status} $${Package}\n' | sed -n 's/^installed //p' | sort)); \
 	  if [ -n "$$missing" ]; then \
-	    $(SUDO) apt-get update -qq && $(SUDO) apt-get install -qq -y --no-install-recommends $$missing; \
+	    $(SUDO) apt-get update -qq && \
+	    $(SUDO) env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $$missing; \
 	  fi

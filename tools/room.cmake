@@ -1,6 +1,7 @@
 # room(name... [LIBRARIES library...]), the one line of a room's CMakeLists.txt: the rooms it uses, and the outside
 # libraries that it wraps. A room is a library of its source files, one program with its tests (*_test.cpp) and one
-# with its benchmarks (*_bench.cpp); in the last room, main.cpp becomes the program itself.
+# with its benchmarks (*_bench.cpp); in the last room, main.cpp becomes the program itself. A room is named by its
+# folder below src, as in room(base lang/time); its targets have "_" for "/".
 
 find_package(Threads REQUIRED)
 find_package(GTest REQUIRED)
@@ -8,8 +9,9 @@ find_package(benchmark REQUIRED)
 
 function(room)
   cmake_parse_arguments(PARSE_ARGV 0 ROOM "" "" "LIBRARIES")
-  get_filename_component(name ${CMAKE_CURRENT_SOURCE_DIR} NAME)
-  set(uses ${ROOM_UNPARSED_ARGUMENTS})
+  file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+  string(REPLACE "/" "_" name ${name})
+  string(REPLACE "/" "_" uses "${ROOM_UNPARSED_ARGUMENTS}")
   list(TRANSFORM uses PREPEND room_)
 
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
@@ -40,6 +42,7 @@ function(room)
   if(benches)
     add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches})
     target_link_libraries(${name}_bench room_${name} benchmark::benchmark_main)
+    target_compile_definitions(${name}_bench PRIVATE KESP_TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
     add_dependencies(bench ${name}_bench)
   endif()
 endfunction()

@@ -66,7 +66,7 @@ TEST(Queue, HandsValuesOverInOrderUpToItsBound) {
   Tasks tasks;
   tasks.Go("producer", [queue](const Context& ctx) mutable { (void)queue.Push(ctx, std::make_unique<int>(3)); });
   for (const int expected : {1, 2, 3}) EXPECT_EQ(**queue.Pop(Context()), expected);
-  EXPECT_FALSE(queue.TryPop());
+  EXPECT_FALSE(queue.Pop(Context().Within(0s)));
 }
 
 TEST(Queue, WaitEndsAtOnceWhenTheCallerGivesUp) {

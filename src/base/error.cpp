@@ -20,7 +20,7 @@ Error Wrap(std::string_view prefix, Error error) {
   return Error::Because(std::move(text), {std::move(error)});
 }
 
-Result<> Join(std::vector<Error> errors) {
+Result<> Combine(std::vector<Error> errors) {
   if (errors.empty()) return {};
   if (errors.size() == 1) return std::move(errors.front());
   std::string text;

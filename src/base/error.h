@@ -49,9 +49,6 @@ class Error final {
     for (const Error& cause : node_->causes) cause.Each(visit);
   }
 
-  // `error` with `prefix`, a colon and a blank in front of its text.
-  friend Error Wrap(std::string_view prefix, Error error);
-
   // An error of this text that was caused by `causes`.
   static Error Because(std::string text, std::vector<Error> causes);
 
@@ -75,6 +72,8 @@ class [[nodiscard]] Result : public std::expected<T, Error> {
   Result(Error error) : std::expected<T, Error>(std::unexpect, std::move(error)) {}
 };
 
+// The error with `prefix`, a colon and a blank in front of its text; a value as it is.
+Error Wrap(std::string_view prefix, Error error);
 template <class T>
 Result<T> Wrap(std::string_view prefix, Result<T> result) {
   if (!result) return Wrap(prefix, std::move(result).error());
@@ -82,7 +81,7 @@ Result<T> Wrap(std::string_view prefix, Result<T> result) {
 }
 
 // One error for several: their texts a line each, in their order. No error when there are none.
-Result<> Join(std::vector<Error> errors);
+Result<> Combine(std::vector<Error> errors);
 
 }  // namespace kesp
 

@@ -36,17 +36,17 @@ TEST(Error, TryHandsTheValueOverOrTheErrorOn) {
   EXPECT_FALSE(failed.error().Is<Unknown>());
 }
 
-TEST(Error, JoinedErrorsKeepTheirOrder) {
-  EXPECT_TRUE(Join({}));
+TEST(Error, CombinedErrorsKeepTheirOrder) {
+  EXPECT_TRUE(Combine({}));
   Refused second;
   second.status = 500;
-  const Result<> joined = Join({Error("a"), Wrap("b", Error("c", Refused())), Error("d", second)});
-  ASSERT_FALSE(joined);
-  EXPECT_EQ(joined.error().text(), "a\nb: c\nd");
-  EXPECT_EQ(joined.error().As<Refused>()->status, 503) << "the first in order";
+  const Result<> combined = Combine({Error("a"), Wrap("b", Error("c", Refused())), Error("d", second)});
+  ASSERT_FALSE(combined);
+  EXPECT_EQ(combined.error().text(), "a\nb: c\nd");
+  EXPECT_EQ(combined.error().As<Refused>()->status, 503) << "the first in order";
 
   std::string visited;
-  joined.error().Each([&](const Error& error) { visited += error.text().back(); });
+  combined.error().Each([&](const Error& error) { visited += error.text().back(); });
   EXPECT_EQ(visited, "daccd");
 }
 

@@ -63,7 +63,7 @@ std::string Parent(const std::string& path);
 struct NotDurable : Error::Detail {};
 
 // Puts a new file in place of `path` all at once: whoever reads sees the old content or the new, also after a crash.
-// `write` hands out the content piece by piece through the function it is given.
+// `write` hands out the content piece by piece through the function it is given. One call at a time for each path.
 using Write = std::function<Result<>(std::string_view)>;
 Result<> Replace(const std::string& path, const std::function<Result<>(const Write&)>& write);
 Result<> Replace(const std::string& path, std::string_view content);

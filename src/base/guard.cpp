@@ -6,17 +6,20 @@
 
 #include <array>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <span>
 #include <typeinfo>
 
 #include "base/log.h"
+#include "base/text.h"
 
 namespace kesp {
 namespace {
 
-// Where this thread threw last. Unwinding has destroyed those frames by the time that a guard catches the exception.
+// What this thread threw last, and where: unwinding has destroyed the frames by the time that a guard catches it.
 struct Throw {
+  const void* exception = nullptr;
   std::array<void*, 64> frames;
   int depth = 0;
 };
@@ -28,13 +31,26 @@ std::string Demangled(const char* symbol) {
   return name ? name.get() : symbol;
 }
 
-std::string FormatStack(std::span<void* const> frames) {
+// The function's name, or its place in the program's file as addr2line takes it: what one source file hides has no name
+// at run time.
+std::string NameOf(const char* call) {
+  Dl_info info = {};
+  if (dladdr(call, &info) == 0) return "?";
+  if (info.dli_sname != nullptr) return Demangled(info.dli_sname);
+  const std::string_view file = info.dli_fname;
+  return Format("{}+{:#x}", file.substr(file.rfind('/') + 1), call - static_cast<const char*>(info.dli_fbase));
+}
+
+// Where `thrown` was thrown; empty when that was another thread, which passed it on to this one.
+std::string StackOf(const std::exception_ptr& thrown) {
+  const void* exception = nullptr;
+  static_assert(sizeof exception == sizeof thrown);  // it is nothing but the exception's address
+  std::memcpy(&exception, &thrown, sizeof exception);
+  if (exception != last_throw.exception) return "";
   std::string stack;
-  for (void* const frame : frames) {
-    Dl_info info = {};
-    const bool known = dladdr(frame, &info) != 0 && info.dli_sname != nullptr;
+  for (void* const frame : std::span(last_throw.frames).first(static_cast<size_t>(last_throw.depth))) {
     if (!stack.empty()) stack += '\n';
-    stack += known ? Demangled(info.dli_sname) : "?";
+    stack += NameOf(static_cast<const char*>(frame) - 1);  // a frame goes on behind its call
   }
   return stack;
 }
@@ -59,11 +75,10 @@ std::string Describe(const std::exception_ptr& thrown) {
 }  // namespace
 
 Error Caught(std::string_view name) {
-  const std::span<void* const> frames(last_throw.frames.data(), static_cast<size_t>(last_throw.depth));
   Panic panic;
-  panic.stack = FormatStack(frames);
   panic.name = name;
   panic.thrown = std::current_exception();
+  panic.stack = StackOf(panic.thrown);
   panic.value = Describe(panic.thrown);
   log::Error("recovered panic", {{"in", panic.name}, {"panic", panic.value}, {"stack", panic.stack}});
   std::string text = panic.name + ": panic: " + panic.value;
@@ -86,6 +101,7 @@ extern "C" void __asan_handle_no_return();
 extern "C" void __cxa_throw(void* exception, std::type_info* type, void (*destroy)(void*)) {
   using Function = void (*)(void*, std::type_info*, void (*)(void*));
   static const auto next = reinterpret_cast<Function>(dlsym(RTLD_NEXT, "__cxa_throw"));
+  kesp::last_throw.exception = exception;
   kesp::last_throw.depth = backtrace(kesp::last_throw.frames.data(), static_cast<int>(kesp::last_throw.frames.size()));
   KESP_BEFORE_UNWINDING();
   next(exception, type, destroy);

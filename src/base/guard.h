@@ -2,7 +2,6 @@
 #pragma once
 
 #include <exception>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -16,7 +15,7 @@ struct Panic : Error::Detail {
   std::string name;   // of the guarded work
   std::string value;  // what the exception says of itself
   std::exception_ptr thrown;
-  std::string stack;  // of the thread that threw, taken where it threw
+  std::string stack;  // where it was thrown, a call a line; empty when another thread did and passed it on
 };
 
 // Describes the exception being handled and logs it at error level. For Do only.

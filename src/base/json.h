@@ -73,6 +73,7 @@ class Value final {
   Value(std::string text) : value_(std::move(text)) {}
   Value(std::string_view text) : value_(std::string(text)) {}
   Value(const char* text) : value_(std::string(text)) {}
+  Value(const void*) = delete;  // any other pointer would count as a flag
   Value(Array list) : value_(std::move(list)) {}
   Value(json::Object object) : value_(std::move(object)) {}
 

@@ -279,7 +279,11 @@ Result<> ReadJson(Reader& reader, uint64_t& number) {
 }
 
 Result<> ReadJson(Reader& reader, double& number) {
-  return Take(reader, reader.value.get_double(), number, "a valid number");
+  TRY(Take(reader, reader.value.get_double(), number, "a valid number"));
+  // The parser checks the form well, but computes 0.12345678901234567890 as 0.01…: its digits overflow.
+  const std::string_view written = reader.value.raw_json_token();
+  if (written.size() > 19) std::from_chars(written.begin(), written.end(), number);
+  return {};
 }
 
 Result<> ReadJson(Reader& reader, Time& time) {

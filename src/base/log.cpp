@@ -31,8 +31,8 @@ std::string_view Word(Level level) {
 }
 
 bool StandsBare(std::string_view value) {
-  for (const char c : value) {
-    if (c <= ' ' || c == '"' || c == '=' || c == '\\' || c == '\x7f') return false;
+  for (const unsigned char byte : value) {
+    if (byte <= ' ' || byte >= 0x7f || byte == '"' || byte == '=' || byte == '\\') return false;
   }
   return !value.empty();
 }

@@ -6,7 +6,6 @@
 #include <deque>
 #include <memory>
 #include <mutex>
-#include <optional>
 
 #include "base/context.h"
 
@@ -35,17 +34,14 @@ class Queue final {
     return {};
   }
 
-  std::optional<T> TryPop() {
-    std::unique_lock lock(shared_->mutex);
-    if (shared_->values.empty()) return std::nullopt;
-    return Take();
-  }
-
   // Waits for the next value, until the context ends. A value already there comes first.
   Result<T> Pop(const Context& ctx) {
     std::unique_lock lock(shared_->mutex);
     TRY(Wait(ctx, lock, shared_->changed, [this] { return !shared_->values.empty(); }));
-    return Take();
+    T value = std::move(shared_->values.front());
+    shared_->values.pop_front();
+    shared_->changed.notify_all();
+    return value;
   }
 
  private:
@@ -57,13 +53,6 @@ class Queue final {
     std::condition_variable_any changed;
     std::deque<T> values;
   };
-
-  T Take() {
-    T value = std::move(shared_->values.front());
-    shared_->values.pop_front();
-    shared_->changed.notify_all();
-    return value;
-  }
 
   std::shared_ptr<Shared> shared_;
 };

@@ -1,6 +1,7 @@
 #include "base/tasks.h"
 
 #include <algorithm>
+#include <thread>
 #include <utility>
 
 #include "base/guard.h"
@@ -27,13 +28,16 @@ void Tasks::Go(std::string name, Work work) {
   std::unique_lock lock(mutex_);
   if (ending_) return;
   std::erase_if(tasks_, [](const Task& task) { return task.ended; });
-  Task& task = tasks_.emplace_back();
+  std::list<Task> started(1);
+  Task& task = started.front();
   task.thread = std::jthread([this, &task, name = std::move(name), work = std::move(work)]() mutable {
     (void)Do(name, [&] { work(context()); });
     work = nullptr;  // what the work kept alive goes before anybody who waits for the task goes on
     std::unique_lock end(mutex_);
     task.ended = true;
+    changed_.notify_all();
   });
+  tasks_.splice(tasks_.end(), started);
 }
 
 void Tasks::Loop(std::string name, Work work, Pause pause) {
@@ -46,15 +50,9 @@ void Tasks::Loop(std::string name, Work work, Pause pause) {
 }
 
 void Tasks::Join() {
-  for (;;) {
-    std::list<Task> running;
-    {
-      std::unique_lock lock(mutex_);
-      running.splice(running.end(), tasks_);
-    }
-    if (running.empty()) return;
-    running.clear();  // joins
-  }
+  std::unique_lock lock(mutex_);
+  changed_.wait(lock, [this] { return std::ranges::all_of(tasks_, &Task::ended); });
+  tasks_.clear();  // joins threads that have nothing left to do
 }
 
 }  // namespace kesp

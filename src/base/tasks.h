@@ -1,11 +1,11 @@
 // Every thread has an owner: a group of tasks that ends and joins them before it goes itself.
 #pragma once
 
+#include <condition_variable>
 #include <functional>
 #include <list>
 #include <mutex>
 #include <string>
-#include <thread>
 
 #include "base/context.h"
 
@@ -27,7 +27,8 @@ class Tasks final {
   Tasks(const Tasks&) = delete;
   Tasks& operator=(const Tasks&) = delete;
 
-  // Runs `work` once on a thread of its own, under the guard. A group that is ending starts nothing more.
+  // Runs `work` once on a thread of its own, under the guard. A group that is ending starts nothing more. An exception
+  // says that the system has no thread left.
   void Go(std::string name, Work work);
 
   // Runs `work` on a thread of its own until it returns normally. After an exception it starts again: 1 s later, then
@@ -42,10 +43,9 @@ class Tasks final {
  private:
   struct Task;
 
-  void Reap();
-
   Cancellation cancellation_;
   std::mutex mutex_;  // guards what stands below
+  std::condition_variable changed_;
   bool ending_ = false;
   std::list<Task> tasks_;
 };

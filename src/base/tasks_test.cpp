@@ -2,12 +2,16 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <atomic>
 #include <stdexcept>
+#include <system_error>
+#include <thread>
 
 #include "base/guard.h"
 #include "base/log.h"
+#include "base/queue.h"
 
 namespace kesp {
 
@@ -43,6 +47,55 @@ TEST(Guard, PassesErrorsOnInSilence) {
   EXPECT_EQ(outcome.error().text(), "ordinary");
   EXPECT_EQ(Do("work", []() -> Result<> { throw Error("an error"); }).error().text(), "work: panic: an error");
   EXPECT_EQ(log.Take().size(), 1u);
+}
+
+[[gnu::noinline]] void ThrowsFromHere() { throw std::runtime_error("hidden"); }
+
+TEST(Guard, NamesOnlyTheStackOfTheThrow) {
+  const log::Capture quiet;
+  const Result<> hidden = Do("work", ThrowsFromHere);
+  EXPECT_THAT(hidden.error().As<Panic>()->stack, testing::HasSubstr("+0x")) << "a function without a name";
+
+  std::exception_ptr passed_on;
+  Tasks tasks;
+  tasks.Go("elsewhere", [&](const Context&) {
+    passed_on = Do("elsewhere", ThrowsFromTheStandardLibrary).error().As<Panic>()->thrown;
+  });
+  tasks.Join();
+  const Result<> rethrown = Do("work", [&] { std::rethrow_exception(passed_on); });
+  EXPECT_EQ(rethrown.error().As<Panic>()->stack, "") << "not that of the last exception of this thread";
+}
+
+TEST(Tasks, EveryJoinWaits) {
+  Queue<int> finish(1);
+  std::atomic<bool> finished = false;
+  Tasks tasks;
+  tasks.Go("work", [&](const Context& ctx) {
+    (void)finish.Pop(ctx);
+    std::this_thread::sleep_for(20ms);
+    finished = true;
+  });
+  const std::jthread other([&] { tasks.Join(); });
+  std::this_thread::sleep_for(20ms);  // so that the other one most likely waits first
+  finish.TryPush(1);
+  tasks.Join();
+  EXPECT_TRUE(finished);
+}
+
+TEST(Tasks, GroupOutlivesATaskThatGotNoThread) {
+  pthread_attr_t usual;
+  pthread_attr_t impossible;
+  pthread_getattr_default_np(&usual);
+  pthread_getattr_default_np(&impossible);
+  pthread_attr_setstacksize(&impossible, size_t{1} << 50);
+  std::atomic<int> runs = 0;
+  Tasks tasks;
+  pthread_setattr_default_np(&impossible);
+  EXPECT_THROW(tasks.Go("none", [&](const Context&) { ++runs; }), std::system_error);
+  pthread_setattr_default_np(&usual);
+  tasks.Go("one", [&](const Context&) { ++runs; });
+  tasks.Join();
+  EXPECT_EQ(runs, 1);
 }
 
 TEST(Tasks, LoopStartsAgainAfterEachExceptionWithGrowingPauses) {

@@ -115,13 +115,6 @@ std::u32string Characters(std::string_view text) {
   return characters;
 }
 
-std::string Utf8(std::u32string_view characters) {
-  std::string text;
-  text.reserve(characters.size());
-  for (const char32_t character : characters) Append(text, character);
-  return text;
-}
-
 size_t CountCharacters(std::string_view text) {
   size_t count = 0;
   for (; !text.empty(); ++count) Next(text);
@@ -176,6 +169,12 @@ std::string Lower(std::string_view text) {
     if (!text.empty()) Append(lower, Lower(Next(text)));
   }
   return lower;
+}
+
+std::string Capitalized(std::string_view text) {
+  std::string capitalized;
+  if (!text.empty()) Append(capitalized, static_cast<char32_t>(utf8proc_toupper(static_cast<int32_t>(Next(text)))));
+  return capitalized.append(text);
 }
 
 bool EqualIgnoringCase(std::string_view a, std::string_view b) {

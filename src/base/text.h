@@ -29,7 +29,6 @@ char32_t Next(std::string_view& rest);
 void Append(std::string& text, char32_t character);
 
 std::u32string Characters(std::string_view text);
-std::string Utf8(std::u32string_view characters);
 size_t CountCharacters(std::string_view text);
 
 // The text with U+FFFD in place of each invalid byte.
@@ -42,6 +41,9 @@ bool IsSpace(char32_t character);   // the property White_Space
 // Simple lower case, one character for one: capital sigma is always σ, U+0130 becomes i.
 char32_t Lower(char32_t character);
 std::string Lower(std::string_view text);
+
+// With its first character in upper case.
+std::string Capitalized(std::string_view text);
 
 // Equal by simple case folding.
 bool EqualIgnoringCase(std::string_view a, std::string_view b);

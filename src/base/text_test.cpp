@@ -54,9 +54,13 @@ TEST(Text, CountsEachInvalidByteAsOneCharacter) {
   for (const auto& [text, characters] : cases) {
     EXPECT_EQ(Characters(text), characters);
     EXPECT_EQ(CountCharacters(text), characters.size());
-    EXPECT_EQ(Valid(text), Utf8(characters));
+    std::string valid;
+    for (const char32_t character : characters) Append(valid, character);
+    EXPECT_EQ(Valid(text), valid);
   }
-  EXPECT_EQ(Utf8(U"\xd800\x110000"), "\uFFFD\uFFFD");
+  std::string none;
+  for (const uint32_t number : {0xd800, 0x110000}) Append(none, number);
+  EXPECT_EQ(none, "\uFFFD\uFFFD") << "no characters have these numbers";
 }
 
 TEST(Text, TellsCharactersApart) {

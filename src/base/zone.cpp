@@ -6,6 +6,7 @@
 #include <cstring>
 #include <memory>
 #include <span>
+#include <string>
 
 #include "base/text.h"
 
@@ -74,8 +75,6 @@ Zone Zone::Local() {
   static const Zone local(cctz::local_time_zone(), {});
   return local;
 }
-
-std::string Zone::name() const { return ahead_.count() == 0 ? rules_.name() : cctz::fixed_time_zone(ahead_).name(); }
 
 std::chrono::seconds Zone::OffsetAt(int64_t instant) const {
   if (rules_ == cctz::time_zone()) return ahead_;  // most times read from files: no search among the rules of UTC

@@ -6,7 +6,6 @@
 
 #include <chrono>
 #include <cstdint>
-#include <string>
 #include <string_view>
 
 #include "base/error.h"
@@ -15,12 +14,11 @@ namespace kesp {
 
 // Dates and clock readings without a zone; arithmetic on them is calendar arithmetic.
 using CivilSecond = cctz::civil_second;
-using CivilMinute = cctz::civil_minute;
 using CivilDay = cctz::civil_day;
 using CivilMonth = cctz::civil_month;
 using Weekday = cctz::weekday;
 
-// Copies are cheap; equal zones have the same rules by the same name. Instants are seconds since the start of 1970 in
+// Copies are cheap; equal zones have the same rules. Instants are seconds since the start of 1970 in
 // UTC. All operations may run at once from any thread.
 class Zone final {
  public:
@@ -34,8 +32,6 @@ class Zone final {
 
   // A zone that is always `ahead` of UTC.
   static Zone Fixed(std::chrono::seconds ahead) { return Zone({}, ahead); }
-
-  std::string name() const;
 
   // How far clocks of the zone are ahead of UTC at `instant`.
   std::chrono::seconds OffsetAt(int64_t instant) const;

@@ -39,10 +39,11 @@ std::vector<Trait> Mock::Traits() const {
 }
 
 Result<std::vector<std::string>> Mock::Query(const Context&, const core::Action& action) {
-  std::unique_lock lock(mutex_);
+  const Question question(action);
   std::vector<std::string> lines;
+  std::unique_lock lock(mutex_);
   for (const auto& [id, key, stored] : items_) {
-    if (Answers(stored.capability, stored.params, action)) {
+    if (question.IsAnsweredBy(stored.capability, stored.params.Text("person"))) {
       lines.push_back(AnswerLine(stored.capability, stored.params));
     }
   }

@@ -5,15 +5,6 @@
 #include "base/json_fields.h"
 
 namespace kesp::capability {
-namespace {
-
-// Without a copy: a query asks this of every stored action.
-std::string_view TextOf(const core::Params& params, std::string_view key) {
-  const std::string* text = params.values()[key].Text();
-  return text != nullptr ? std::string_view(*text) : std::string_view();
-}
-
-}  // namespace
 
 std::string FailureKind(const Error& error) {
   std::string kind;
@@ -43,20 +34,13 @@ std::vector<Trait> MissingTraits(const Target& target, const std::vector<Trait>&
   return missing;
 }
 
-std::string_view QueriedPerson(const core::Action& query) {
-  return query.capability == "query.todos" ? TextOf(query.params, "person") : "";
-}
-
-bool Answers(std::string_view capability, const core::Params& params, const core::Action& query) {
-  const std::string_view queried = QueriedCapability(query.capability);
-  if (queried.empty() || capability != queried) return false;
-  const std::string_view person = QueriedPerson(query);
-  return person.empty() || TextOf(params, "person") == person;
-}
+Question::Question(const core::Action& query)
+    : capability_(QueriedCapability(query.capability)),
+      person_(query.capability == "query.todos" ? query.params.Text("person") : "") {}
 
 std::string AnswerLine(std::string_view capability, const core::Params& params) {
   for (const std::string_view key : {"title", "content", "text"}) {
-    if (const std::string_view text = TextOf(params, key); !text.empty()) return std::string(text);
+    if (std::string text = params.Text(key); !text.empty()) return text;
   }
   return std::string(capability);
 }

@@ -75,7 +75,7 @@ Swept Retention::Sweep() const {
     if (prune_cards) swept.cards = Count(prune_cards(before, keep), errors);
     if (prune_tasks) swept.tasks = Count(prune_tasks(before), errors);
   }
-  swept.outcome = Join(std::move(errors));
+  swept.outcome = Combine(std::move(errors));
   return swept;
 }
 

@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 #include <signal.h>
+#include <sys/socket.h>
 
 #include <algorithm>
 #include <array>
@@ -9,6 +10,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <new>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -38,7 +40,7 @@ struct Transfer {
   bool follow_redirects = false;
   Lines lines;                                 // the request's headers
   std::array<char, CURL_ERROR_SIZE> reason{};  // in libcurl's words
-  bool headed = false;                         // the last line of headers was their end
+  bool headed = false;                         // the header that began last is there to its end
   Easy easy;                                   // the thread's alone once it has started
 
   std::mutex mutex;  // guards what stands below
@@ -77,7 +79,9 @@ void Answer(Transfer& transfer) {
 
 size_t OnHeader(const char* line, size_t, size_t size, void* user) {
   auto& transfer = *static_cast<Transfer*>(user);
-  transfer.headed = std::string_view(line, size).find_first_not_of("\r\n") == std::string_view::npos;
+  const std::string_view text(line, size);  // may also be a trailer
+  if (text.starts_with("HTTP/")) transfer.headed = false;
+  if (text.find_first_not_of("\r\n") == std::string_view::npos) transfer.headed = true;
   if (!transfer.follow_redirects) {
     std::unique_lock lock(transfer.mutex);
     Answer(transfer);
@@ -95,6 +99,11 @@ size_t OnBody(const char* data, size_t, size_t size, void* user) {
   transfer.body.append(data, size);
   transfer.changed.notify_all();
   return size;
+}
+
+// A child process that inherits a connection would keep it open after we have closed it.
+curl_socket_t OpenSocket(void*, curlsocktype, curl_sockaddr* address) {
+  return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
 }
 
 Error FailureOf(CURLcode code, const char* reason) {
@@ -173,6 +182,7 @@ std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& option
   transfer->follow_redirects = options.follow_redirects;
   transfer->lines = ToLines(transfer->request);
   transfer->easy.reset(curl_easy_init());  // the first one initialises libcurl, safely from any thread
+  if (!transfer->easy) throw std::bad_alloc();
   CURL* const easy = transfer->easy.get();
 
   SetMethod(easy, transfer->request);
@@ -194,6 +204,7 @@ std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& option
   curl_easy_setopt(easy, CURLOPT_TCP_KEEPALIVE, 1L);  // notices a server that vanished in a call without a limit
   curl_easy_setopt(easy, CURLOPT_MAXAGE_CONN, kIdleSeconds);
 
+  curl_easy_setopt(easy, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
   curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, transfer->reason.data());
   curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, OnHeader);
   curl_easy_setopt(easy, CURLOPT_HEADERDATA, transfer.get());
@@ -217,20 +228,20 @@ class Transfers final {
     return transfers;
   }
 
-  Result<> Start(std::shared_ptr<Transfer> transfer) {
+  void Start(std::shared_ptr<Transfer> transfer) {
     std::unique_lock lock(mutex_);
-    if (!multi_) {
+    if (!started_) {
       multi_.reset(curl_multi_init());
-      if (!multi_) return Error("no resources for connections");
+      if (!multi_) throw std::bad_alloc();
       curl_multi_setopt(multi_.get(), CURLMOPT_MAXCONNECTS, kIdleConnections);
       tasks_.Loop("http client", [this](const Context& ctx) { Run(ctx); });
+      started_ = true;
     }
     lock.unlock();
     Post([this, transfer = std::move(transfer)] {
       running_.emplace(transfer->easy.get(), transfer);
       curl_multi_add_handle(multi_.get(), transfer->easy.get());
     });
-    return {};
   }
 
   // Goes on with a paused transfer.
@@ -300,7 +311,8 @@ class Transfers final {
     running_.erase(easy.get());
   }
 
-  std::mutex mutex_;  // guards `steps_` and the making of `multi_`
+  std::mutex mutex_;  // guards `steps_` and the start
+  bool started_ = false;
   std::vector<std::function<void()>> steps_;
   Multi multi_;
   std::map<CURL*, std::shared_ptr<Transfer>> running_;  // the thread's alone
@@ -387,7 +399,7 @@ Result<Reader> Client::Start(const Context& ctx, const Context& until_first_byte
   TRY(Wrap(name, ctx.Alive()));
 
   std::shared_ptr<Transfer> transfer = Prepare(std::move(request), options_, IsThisMachine(address.host));
-  TRY(Wrap(name, transfers_->Start(transfer)));
+  transfers_->Start(transfer);
   auto call = std::make_unique<Reader::Call>(transfers_, transfer, std::move(name), ctx, until_first_byte);
   std::unique_lock lock(transfer->mutex);
   call->Await(lock, [&] { return transfer->answered; });

@@ -9,8 +9,11 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstdio>
 #include <functional>
 #include <latch>
+#include <memory>
+#include <optional>
 #include <thread>
 #include <vector>
 
@@ -160,9 +163,9 @@ TEST(HttpClient, SendsWhatItIsGivenOverOneConnection) {
     EXPECT_TRUE(response->whole);
 
     const std::string host = peer.url().substr(std::string("http://").size());
-    EXPECT_EQ(*requests.TryPop(), method + " /a?b=c HTTP/1.1\r\nHost: " + host +
-                                      "\r\nAccept: */*\r\nX-One: 1\r\nX-None:\r\nX-One: 2\r\n" + length + "\r\n" +
-                                      body);
+    EXPECT_EQ(requests.Pop({}).value(), method + " /a?b=c HTTP/1.1\r\nHost: " + host +
+                                            "\r\nAccept: */*\r\nX-One: 1\r\nX-None:\r\nX-One: 2\r\n" + length + "\r\n" +
+                                            body);
   }
   EXPECT_EQ(connections, 1);
 }
@@ -338,6 +341,19 @@ TEST(HttpClient, HoldsTheServerBackWhileNobodyReads) {
       Client({.limit = 50ms, .cap = size_t{1} << 40}).Fetch({}, {.url = peer.url() + "/endless"});
   ASSERT_FALSE(endless);
   EXPECT_TRUE(endless.error().Is<DeadlinePassed>());
+}
+
+TEST(HttpClient, ChildProcessesInheritNoConnection) {
+  Queue<int> left(1);
+  const Peer peer([&](Connection& connection) {
+    while (!connection.Receive().empty()) connection.Send("HTTP/1.1 204 No Content\r\n\r\n");
+    left.TryPush(1);
+  });
+  std::optional<Client> client(std::in_place);
+  ASSERT_TRUE(client->Fetch({}, {.url = peer.url()}));
+  const std::unique_ptr<FILE, int (*)(FILE*)> child(popen("cat", "w"), pclose);
+  client.reset();
+  EXPECT_TRUE(left.Pop(Context().Within(10s)));
 }
 
 TEST(HttpClient, RefusesWhatCouldSayMoreThanItShows) {

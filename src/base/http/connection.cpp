@@ -187,9 +187,7 @@ std::string Lines(const Headers& headers) {
     const size_t value = lines.size() + header.name.size() + 2;
     lines += header.name + ": " + header.value;
     // A value may come from a client: a line break in it must not begin another header.
-    std::replace_if(
-        lines.begin() + static_cast<ptrdiff_t>(value), lines.end(),
-        [](unsigned char c) { return (c < ' ' && c != '\t') || c == 127; }, ' ');
+    std::replace_if(lines.begin() + static_cast<ptrdiff_t>(value), lines.end(), IsControl, ' ');
     lines += "\r\n";
   }
   return lines + "\r\n";
@@ -291,6 +289,7 @@ class Answer final : public Reply {
     std::string out = begun() ? "" : Begin(whole ? Framing::kLength : Framing::kChunks);
     AddBody(out);
     if (framing_ == Framing::kChunks && !bodiless_) out += "0\r\n" + Lines(trailers);
+    until_ = std::max(until_, Monotonic::now() + seconds(1));  // a handler may say that it ran out of time
     (void)Send(out);
   }
 
@@ -323,14 +322,16 @@ class Answer final : public Reply {
 
   Result<> Send(std::string_view out) {
     Result<> sent = stream_.Write(out, until_);
-    if (!sent) goes_on_ = false;
+    if (sent) return sent;
+    goes_on_ = false;
+    stream_.Cut();  // or the end of a body could follow one that lacks a piece
     return sent;
   }
 
   Stream& stream_;
   Arrival& request_;
   const Bell& closing_;
-  const Monotonic::time_point until_;
+  Monotonic::time_point until_;
   Framing framing_ = Framing::kNone;
   bool bodiless_ = false;
   bool goes_on_ = false;

@@ -23,8 +23,10 @@ std::string_view Find(const Headers& headers, std::string_view name);
 // Whether `word` can be a method or a header's name: letters, digits and a few signs, at least one.
 bool IsToken(std::string_view word);
 
-// Whether the header says one thing and nothing else: its name is a token, its value has no control characters but
-// tabs.
+// Whether `c` is a control character but the tab: none may stand in a header.
+bool IsControl(char c);
+
+// Whether the header says one thing and nothing else: its name is a token, its value has no control characters.
 bool IsValid(const Header& header);
 
 struct Request {

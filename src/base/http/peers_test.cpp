@@ -110,6 +110,31 @@ TEST_F(HttpPeers, StreamsBreakOffAudibly) {
   }
 }
 
+TEST_F(HttpPeers, AnswersEndWithTheirTime) {
+  const Handler endless = [](const Context&, Incoming&, Reply& reply) {
+    do {
+      reply.body.assign(100'000, 'x');
+    } while (reply.Flush());
+  };
+  Server hasty(endless, {.answer = 200ms});
+  const std::string url = Format("http://127.0.0.1:{}", hasty.Listen("127.0.0.1:0").value());
+  Result<Reader> reader = client.Open(patience, {.url = url});
+  ASSERT_TRUE(reader) << reader.error().text();
+  Result<std::string> piece = reader->Read();
+  while (piece && !piece->empty()) piece = reader->Read();
+  EXPECT_FALSE(piece) << "a body that was cut off is not whole";
+  EXPECT_TRUE(patience.Alive()) << "although the client never keeps the server waiting";
+}
+
+TEST_F(HttpPeers, TrailersMayFollowAnEmptyBody) {
+  Server server([](const Context&, Incoming&, Reply& reply) { reply.trailers = {{"X-Total", "0"}}; });
+  const std::string url = Format("http://127.0.0.1:{}", server.Listen("127.0.0.1:0").value());
+  for (const bool follow_redirects : {false, true}) {
+    const Result<Response> response = Client({.follow_redirects = follow_redirects}).Fetch(patience, {.url = url});
+    EXPECT_TRUE(response) << response.error().text();
+  }
+}
+
 TEST_F(HttpPeers, StopLetsCallsFinish) {
   Queue<std::string> answers(10);
   Tasks callers;

@@ -15,6 +15,7 @@
 #include <cerrno>
 #include <climits>
 #include <new>
+#include <system_error>
 #include <utility>
 
 #include "base/context.h"
@@ -120,25 +121,29 @@ Result<file::Handle> ListenAt(const std::string& address) {
   if (colon == std::string::npos) return Error("listen " + address + ": no port");
   std::string host = address.substr(0, colon);
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
-  std::vector<std::string> hosts = {host};
-  if (host.empty()) hosts = {"::", "0.0.0.0"};  // the first takes IPv4 as well
+  std::vector<std::pair<std::string, int>> hosts = {{host, AF_INET}, {host, AF_INET6}};  // "localhost" is 127.0.0.1
+  if (host.empty()) hosts = {{"::", AF_INET6}, {"0.0.0.0", AF_INET}};                    // the first takes IPv4 as well
 
-  for (const std::string& name : hosts) {
+  int code = 0;
+  for (const auto& [name, family] : hosts) {
     addrinfo hints = {};
+    hints.ai_family = family;
     hints.ai_socktype = SOCK_STREAM;
     addrinfo* found = nullptr;
-    const int code = getaddrinfo(name.c_str(), address.c_str() + colon + 1, &hints, &found);
-    if (code != 0) return Error("listen " + address + ": " + gai_strerror(code));
+    code = getaddrinfo(name.c_str(), address.c_str() + colon + 1, &hints, &found);
+    if (code != 0) continue;
     const std::unique_ptr<addrinfo, void (*)(addrinfo*)> places(found, freeaddrinfo);
     file::Handle socket = TRY(Bind(*places, address));
     if (socket.get() >= 0) return socket;
   }
-  return Error("listen " + address + ": this machine has no such addresses");
+  return Error("listen " + address + ": " + (code != 0 ? gai_strerror(code) : "this machine has no such addresses"));
 }
 
 }  // namespace
 
-Bell::Bell() : event_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
+Bell::Bell() : event_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
+  if (event_.get() < 0) throw std::system_error(errno, std::generic_category(), "eventfd");
+}
 
 void Bell::Ring() {
   rung_ = true;
@@ -166,7 +171,7 @@ bool Stream::Await(Monotonic::time_point until, const Bell& bell) {
 // waits for `ready`, TLS says itself what it waits for.
 template <class Plain, class Secure>
 Result<size_t> Stream::Transfer(short ready, Monotonic::time_point until, Plain plain, Secure secure) {
-  for (;;) {
+  while (Monotonic::now() < until) {  // also when the other side never keeps us waiting
     ERR_clear_error();
     const ssize_t moved = tls_ ? secure(tls_.get()) : plain(socket_.get());
     if (moved > 0) return static_cast<size_t>(moved);
@@ -180,8 +185,9 @@ Result<size_t> Stream::Transfer(short ready, Monotonic::time_point until, Plain 
       if (errno != EAGAIN && errno != EINTR) return Error("connection lost");
     }
     pollfd wait = {socket_.get(), ready, 0};
-    if (!Poll({&wait, 1}, until)) return Error("deadline passed", DeadlinePassed());
+    Poll({&wait, 1}, until);
   }
+  return Error("deadline passed", DeadlinePassed());
 }
 
 Result<size_t> Stream::Read(std::span<char> into, Monotonic::time_point until) {
@@ -207,10 +213,10 @@ void Stream::Close(Monotonic::time_point until) {
   if (tls_ && SSL_is_init_finished(tls_.get()) != 0) SSL_shutdown(tls_.get());
   if (shutdown(socket_.get(), SHUT_WR) != 0) return;
   std::array<char, 16 << 10> unread;
-  for (;;) {
+  do {
     pollfd wait = {socket_.get(), POLLIN, 0};
     if (!Poll({&wait, 1}, until) || recv(socket_.get(), unread.data(), unread.size(), 0) <= 0) return;
-  }
+  } while (Monotonic::now() < until);
 }
 
 void Stream::Cut() { shutdown(socket_.get(), SHUT_RDWR); }

@@ -84,15 +84,11 @@ void Journal::OnChange(std::function<void()> changed) {
 }
 
 Result<std::vector<std::string>> Journal::Query(const Context&, const core::Action& action) {
-  const std::string_view capability = capability::QueriedCapability(action.capability);
-  const std::string_view person = capability::QueriedPerson(action);
+  const capability::Question question(action);
   std::vector<std::string> lines;
-  if (capability.empty()) return lines;
   const std::unique_lock lock(mutex_);
   for (const Item& item : items_ | std::views::reverse) {
-    if (item.open && item.capability == capability && (person.empty() || item.person == person)) {
-      lines.push_back(item.line);
-    }
+    if (item.open && question.IsAnsweredBy(item.capability, item.person)) lines.push_back(item.line);
   }
   return lines;
 }

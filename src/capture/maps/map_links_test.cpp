@@ -1,6 +1,6 @@
 #include "capture/maps/map_links.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include <stdexcept>
 

@@ -52,6 +52,14 @@ Result<fs::path> Resolve(const fs::path& path) {
   return resolved;
 }
 
+// Makes the folder with its parents. One that the system cannot promise for the future takes entries all the same.
+Result<> MakeFolder(const fs::path& path) {
+  if (path.has_relative_path()) TRY(MakeFolder(path.parent_path()));
+  const Result<> made = file::MakeFolder(path);
+  std::error_code ignored;
+  return fs::is_directory(path, ignored) ? Result<>() : made;
+}
+
 struct Content {
   std::string text;
   mode_t mode = 0600;
@@ -89,7 +97,7 @@ Result<> Write(const std::string& path, const Content& content) {
 }  // namespace
 
 Result<> Append(const std::string& folder, const std::string& path, std::string_view text) {
-  TRY(file::MakeFolder(folder));
+  TRY(MakeFolder(folder));
   const fs::path wanted = (fs::path(folder) / path).parent_path();
   const fs::path root = TRY(Resolve(folder));
   const fs::path parent = TRY(Resolve(wanted));
@@ -98,7 +106,7 @@ Result<> Append(const std::string& folder, const std::string& path, std::string_
 
   const std::string place = parent / fs::path(path).filename();
   const Turn turn(place);
-  TRY(file::MakeFolder(parent));
+  TRY(MakeFolder(parent));
   Content content = TRY(ReadOld(place));
   if (!content.text.empty() && !content.text.ends_with('\n')) content.text += '\n';
   content.text += text;

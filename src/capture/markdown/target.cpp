@@ -1,6 +1,7 @@
 #include "capture/markdown/target.h"
 
 #include <algorithm>
+#include <climits>
 #include <filesystem>
 #include <utility>
 
@@ -96,8 +97,8 @@ Result<> CheckPath(const std::string& form) {
   return {};
 }
 
-// `value` as one part of a path that every file system takes: never empty, never "." or "..".
-std::string Segment(std::string_view value) {
+// At most `longest` characters of `value`, as a part of a path: never empty, never "." or "..".
+std::string Segment(std::string_view value, size_t longest) {
   std::string safe;
   while (!value.empty()) {
     const char32_t character = text::Next(value);
@@ -108,14 +109,26 @@ std::string Segment(std::string_view value) {
   std::string_view segment = text::Trim(safe);
   while (segment.starts_with('.')) segment.remove_prefix(1);
   while (segment.ends_with('.')) segment.remove_suffix(1);
-  return segment.empty() ? "_" : std::string(text::First(segment, kLongestSegment));
+  return segment.empty() ? "_" : std::string(text::First(segment, longest));
+}
+
+// The name of one file or folder. Where the system would refuse it for its length, the values in it get shorter, so
+// that its ending stays.
+std::string FileName(std::string_view form, const Values& values) {
+  std::string name;
+  for (size_t longest = kLongestSegment; longest > 0; --longest) {
+    name = Fill(form, [&](std::string_view place) { return Segment(ValueOf(values, place), longest); });
+    if (name.size() <= NAME_MAX) break;
+  }
+  return name;
 }
 
 // Where the capture goes, below the target's folder.
 std::string PathFor(std::string form, const Values& values) {
   if (form.empty()) form = values.capability == "list.add" ? "{kind}/{list}.md" : "{kind}/{date}.md";
-  const std::string path = Fill(form, [&values](std::string_view name) { return Segment(ValueOf(values, name)); });
-  std::string clean = std::filesystem::path(path).lexically_normal();
+  std::filesystem::path path;
+  for (const std::string_view part : text::Split(form, "/")) path /= FileName(part, values);
+  std::string clean = path.lexically_normal();
   if (clean.ends_with('/')) clean.pop_back();
   return clean;
 }

@@ -7,7 +7,6 @@
 #include <thread>
 
 #include "base/temp_folder.h"
-#include "base/text.h"
 #include "core/request.h"
 
 namespace kesp::capture::markdown {
@@ -98,7 +97,11 @@ TEST_F(Markdown, FollowsTheTemplateOfItsEntries) {
 
 TEST_F(Markdown, NamesFilesSafely) {
   std::string long_title;
-  for (int i = 0; i < 100; ++i) long_title += "ü";
+  std::string longer_title;  // 80 of its characters are more than file systems take
+  for (int i = 0; i < 100; ++i) {
+    long_title += "ü";
+    longer_title += "𝄞";
+  }
   const std::pair<std::string, std::string> cases[] = {
       {"Termin 10:30 w/ Anna?", "Termin 10-30 w- Anna-"},
       {"../../etc/passwd", "-.-etc-passwd"},
@@ -107,6 +110,7 @@ TEST_F(Markdown, NamesFilesSafely) {
       {"a...b\x01\n", "a.b"},
       {"{date}", "{date}"},
       {long_title, long_title.substr(0, 160)},
+      {longer_title, longer_title.substr(0, 252)},
   };
   for (const auto& [title, name] : cases) {
     EXPECT_EQ(Execute(Options("{field.area}//./{title}.md"), Do("todo.create", {{"title", title}})).value(),
@@ -194,15 +198,17 @@ TEST_F(Markdown, WritesACaptureOnceHoweverOftenItComes) {
 
 // An error here would have the entry written a second time.
 TEST_F(Markdown, TakesAnEntryForWrittenWhereFoldersCannotBeSynced) {
-  Target::Options options = Options("out.md");
-  options.folder = home_.path();
-  const std::unique_ptr<Target> target = Target::New(std::move(options)).value();
-  {
-    const FolderRights rights(home_.path(), 0300);
-    EXPECT_TRUE(target->Execute(Context(), "r1#0", Note("a")));
-    EXPECT_TRUE(target->Execute(Context(), "r1#0", Note("a")));
+  for (const std::string& path : {"out.md", "new/deep/out.md"}) {
+    Target::Options options = Options(path);
+    options.folder = home_.path();
+    const std::unique_ptr<Target> target = Target::New(std::move(options)).value();
+    {
+      const FolderRights rights(home_.path(), 0300);
+      EXPECT_TRUE(target->Execute(Context(), "r1#0", Note("a")));
+      EXPECT_TRUE(target->Execute(Context(), "r1#0", Note("a")));
+    }
+    EXPECT_EQ(file::Read(home_.Path(path)).value(), "- 00:30 a\n");
   }
-  EXPECT_EQ(file::Read(home_.Path("out.md")).value(), "- 00:30 a\n");
 }
 
 TEST_F(Markdown, SharesAFolderWithOtherTargets) {

@@ -3,12 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <latch>
 #include <mutex>
 #include <stdexcept>
 
-#include "base/guard.h"
 #include "base/log.h"
 #include "base/text.h"
 

@@ -2,8 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "base/http/server.h"
-#include "base/queue.h"
 #include "base/text.h"
 #include "core/request.h"
 
