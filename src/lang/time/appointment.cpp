@@ -1,0 +1,168 @@
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "lang/time/calendar.h"
+#include "lang/time/resolve_days.h"
+
+namespace kesp::lang::time {
+namespace {
+
+using namespace core::certainty;
+using namespace std::chrono_literals;
+
+// "am 3. bis 5. Mai" says the month once.
+DaySpec FirstDay(const Phrase& phrase) {
+  DaySpec first = *phrase.day;
+  if (first.kind != DaySpec::Kind::kDate || first.month != 0 || !phrase.day_end) return first;
+  const DaySpec& last = *phrase.day_end;
+  if (last.month == 0) return first;
+  const CivilMonth month = CivilMonth(last.year, last.month) - (first.day > last.day ? 1 : 0);
+  first.month = month.month();
+  first.year = last.year == 0 ? 0 : static_cast<int>(month.year());
+  return first;
+}
+
+Result AllDay(const Resolver& resolver, const Phrase& phrase) {
+  if (!phrase.day) return NotUnderstood("ganztägig ohne Tag");
+  const ResolvedDay first = Day(resolver, FirstDay(phrase));
+  if (first.undecided) return NoneDay(first);
+  const ResolvedDay last = phrase.day_end ? LastDay(resolver, *phrase.day_end, first.date) : first;
+  if (last.undecided) return NoneDay(last);
+  Result result = AlldayRes(first.date, last.date);
+  result.certainty = first.certainty;
+  AddRules(result, first.rules);
+  AddRules(result, {"L4"});
+  return result;
+}
+
+Result WithoutClock(const Resolver& resolver, const Phrase& phrase, const std::optional<ResolvedDay>& day) {
+  const CivilDay& date = day ? day->date : resolver.today;
+  if (phrase.only_end) {
+    const int hour = ReadApptHour(phrase.daypart, *phrase.only_end).hour;
+    const ClockTime time = OfNight(resolver, day, {.h = hour, .m = phrase.only_end->m});
+    return AmbiguousOf("nur das Ende genannt", "L5", {ApptRes(resolver.At(date, time.h, time.m) - 1h, 1h)});
+  }
+  if (phrase.daypart == Daypart::kNone) {
+    Result result = AmbiguousOf("Termin ohne Uhrzeit", "T4");
+    result.type = type::kAllDay;
+    result.from = result.to = ToText(date);
+    return result;
+  }
+  const ClockTime time = DaypartTime(phrase.daypart);
+  const Time start = resolver.At(date, time.h, time.m);
+  Result result = AmbiguousOf("", "T4", {ApptRes(start - 1h, 1h), ApptRes(start + 1h, 1h)});
+  result.type = type::kPoint;
+  result.start = start;
+  result.end = start + 1h;
+  return result;
+}
+
+// The first time after the start at which clocks show the end. Only on the start's own day a bare hour may be the later
+// of two.
+Time EndAt(const Resolver& resolver, const Time& start, const ClockSpec& clock) {
+  const CivilDay day = DayOf(start);
+  const Time early = resolver.At(day, clock.h, clock.m);
+  if (early > start) return early;
+  const Time late = resolver.At(day, clock.h + 12, clock.m);
+  return clock.bare && late > start ? late : resolver.At(day + 1, clock.h, clock.m);
+}
+
+Result From(const Resolver& resolver, const Phrase& phrase, const Time& start) {
+  return ApptRes(start, EndOf(resolver, phrase, start) - start);
+}
+
+// When clocks next show a bare hour, morning and evening, the earliest first. Nobody meets before 06:00.
+std::vector<Time> NextReadings(const Resolver& resolver, const ClockSpec& clock) {
+  std::vector<Time> readings;
+  for (const int hour : {clock.h % 12, clock.h % 12 + 12}) {
+    if (hour < 6) continue;
+    const Time today = resolver.At(resolver.today, hour, clock.m);
+    readings.push_back(today > resolver.now ? today : resolver.At(resolver.today + 1, hour, clock.m));
+  }
+  std::ranges::sort(readings);
+  return readings;
+}
+
+void AddHints(const Resolver& resolver, const CivilDay& day, Result& result) {
+  if (resolver.language.holidays.IsPublic(day)) {
+    result.hints.emplace_back(resolver.language.holiday_hint);
+    AddRules(result, {"H4"});
+  } else if (IsWeekend(day)) {
+    result.hints.emplace_back("wochenende");
+  }
+}
+
+// An appointment whose date is settled.
+Result OnDate(const Resolver& resolver, const Phrase& phrase, const std::optional<ResolvedDay>& day,
+              const CivilDay& date, const ApptHour& said) {
+  const ClockSpec& clock = *phrase.clock;
+  const auto at = [&resolver, &date](const ClockTime& time) { return resolver.At(date, time.h, time.m); };
+  ClockTime time = OfNight(resolver, day, {.h = said.hour, .m = clock.m});
+  ClockTime evening = {.h = time.h + 12, .m = time.m};
+  if (said.six_seven && at(time) <= resolver.now && at(evening) > resolver.now) std::swap(time, evening);
+
+  const Time start = at(time);
+  if (start <= resolver.now) {
+    const Time next = resolver.At(date + 1, time.h, time.m);
+    return AmbiguousOf("Termin läge in der Vergangenheit", "V2", {From(resolver, phrase, next)});
+  }
+  Result result = From(resolver, phrase, start);
+  const Duration length = *result.end - start;
+  result.certainty = said.certainty;
+  AddRules(result, said.rules);
+  if (said.six_seven) {
+    result.alternatives.push_back(ApptRes(at(evening), length));
+    result.reason = "6/7 Uhr ohne Tageszeit: morgens angenommen";
+  }
+  AddRules(result, {phrase.clock_end ? "L2" : phrase.dur != Duration(0) ? "L3" : "L1"});
+  if (day) AddDay(resolver, *day, time, length, result);
+  AddHints(resolver, DayOf(start), result);
+  AddSummerTime(resolver, date, time, length, result);
+  AddModifiers(clock, length, result);
+  return result;
+}
+
+Result AtClock(const Resolver& resolver, const Phrase& phrase, const std::optional<ResolvedDay>& day) {
+  const ClockSpec& clock = *phrase.clock;
+  const ApptHour said = ReadApptHour(phrase.daypart, clock);
+  if (day) return OnDate(resolver, phrase, day, day->date, said);
+  if (!clock.bare || phrase.daypart != Daypart::kNone) {
+    const bool is_today = resolver.At(resolver.today, said.hour, clock.m) > resolver.now;
+    return OnDate(resolver, phrase, day, is_today ? resolver.today : resolver.today + 1, said);
+  }
+  const std::vector<Time> readings = NextReadings(resolver, clock);
+  const CivilDay date = DayOf(readings.front());
+  if (readings.size() == 1 || (!said.six_seven && DayOf(readings.back()) == date)) {
+    return OnDate(resolver, phrase, day, date, said);
+  }
+  Result result = AmbiguousOf("Uhrzeit ohne Tag mehrdeutig", "U4");
+  for (const Time& start : readings) result.alternatives.push_back(From(resolver, phrase, start));
+  return result;
+}
+
+}  // namespace
+
+ResolvedDay LastDay(const Resolver& resolver, const DaySpec& spec, const CivilDay& first) {
+  if (spec.kind == DaySpec::Kind::kDate || spec.kind == DaySpec::Kind::kHoliday) {
+    return Day(Resolver(resolver.language, resolver.At(first, 12), resolver.kind, resolver.options), spec);
+  }
+  ResolvedDay last = Day(resolver, spec);
+  while (!last.undecided && last.date < first) last.date += 7;
+  return last;
+}
+
+Time EndOf(const Resolver& resolver, const Phrase& phrase, const Time& start) {
+  if (phrase.clock_end) return EndAt(resolver, start, *phrase.clock_end);
+  return start + (phrase.dur == Duration(0) ? 1h : phrase.dur);
+}
+
+Result Appointment(const Resolver& resolver, const Phrase& phrase) {
+  if (phrase.all_day || phrase.day_end) return AllDay(resolver, phrase);
+  std::optional<ResolvedDay> day;
+  if (phrase.day) day = Day(resolver, *phrase.day);
+  if (day && day->undecided) return NoneDay(*day);
+  return phrase.clock ? AtClock(resolver, phrase, day) : WithoutClock(resolver, phrase, day);
+}
+
+}  // namespace kesp::lang::time

@@ -1,0 +1,68 @@
+// How tests of time phrases are written: one answer, then all the phrases that must give it.
+//
+//   Expect(de::ParseTime, TimeKind::kReminder, "2026-03-11T10:00:00+01:00",
+//          {{"point 2026-03-12T09:00 assumption_minor R2 T2", {"morgen", "Morgen!", "bitte noch morgen"}}});
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/text.h"
+#include "lang/time/options.h"
+#include "lang/time/resolver.h"
+#include "lang/time/result.h"
+
+namespace kesp::lang::time {
+
+struct Case {
+  std::string_view answer;
+  std::vector<std::string_view> phrases;
+};
+
+using Parser = std::function<Result(std::string_view phrase, const Time& now, core::TimeKind kind, const Options&)>;
+
+// Minutes suffice, seconds are shown when there are any.
+inline std::string Shown(const Time& time) {
+  const std::string text = Rfc3339(time);
+  return text.substr(0, time.Reading().second() == 0 ? 16 : 19);
+}
+
+// The parts that are there, in this order: type, date, from..to, start-end, series, grade, rules, then each alternative
+// after "|" and the reason after "--".
+inline std::string Told(const Result& result) {
+  std::vector<std::string> parts;
+  const auto add = [&parts](const std::string& part) {
+    if (!part.empty()) parts.push_back(part);
+  };
+  add(result.type);
+  add(result.date);
+  if (!result.from.empty()) add(result.from + ".." + result.to);
+  if (result.start) add(Shown(*result.start));
+  if (result.dtstart) add(Shown(*result.dtstart));
+  if (result.end) add("-" + Shown(*result.end));
+  add(result.rrule);
+  if (result.approx) add("approx");
+  add(result.priority);
+  add(text::Join(result.hints, " "));
+  add(result.certainty);
+  add(text::Join(result.rules, " "));
+  for (const Result& other : result.alternatives) add("| " + Told(other));
+  if (!result.reason.empty()) add("-- " + result.reason);
+  return text::Join(parts, " ");
+}
+
+inline void Expect(const Parser& parse, core::TimeKind kind, std::string_view now, const std::vector<Case>& cases,
+                   const Options& options = {}) {
+  const Time reference = *ParseRfc3339(now);
+  for (const auto& [answer, phrases] : cases) {
+    for (const std::string_view phrase : phrases) {
+      EXPECT_EQ(Told(parse(phrase, reference, kind, options)), answer) << phrase << ", said at " << now;
+    }
+  }
+}
+
+}  // namespace kesp::lang::time

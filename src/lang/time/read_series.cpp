@@ -1,0 +1,90 @@
+#include "lang/time/reader.h"
+
+namespace kesp::lang::time {
+namespace {
+
+using enum RecSpec::Freq;
+
+enum class Tells : uint8_t { kNothing, kWorkdays, kInterval, kWhichWeekday, kDayOfMonth, kDate };
+
+// The first that fits wins.
+constexpr struct SeriesForm {
+  Form words;
+  RecSpec::Freq freq;
+  Tells tells = Tells::kNothing;
+  int number = 0;  // when the words have no other
+} kForms[] = {
+    {"täglich|taeglich", kDaily},
+    {"werktags|wochentags", kWeekly, Tells::kWorkdays},
+    {"A", kWeekly},
+    {"alle N tag|tage", kDaily, Tells::kInterval},
+    {"alle N woche|wochen A", kWeekly, Tells::kInterval},
+    {"alle N woche|wochen am W", kWeekly, Tells::kInterval},
+    {"alle N woche|wochen", kWeekly, Tells::kInterval},
+    {"alle N monate", kMonthly, Tells::kInterval},
+    {"E tag", kDaily},
+    {"E D", kDaily},
+    {"E W", kWeekly},
+    {"E O tag", kDaily, Tells::kInterval},
+    {"E O woche", kWeekly, Tells::kInterval},
+    {"E O W", kMonthly, Tells::kWhichWeekday},
+    {"E O und P W", kMonthly, Tells::kWhichWeekday},
+    {"E letzten W", kMonthly, Tells::kWhichWeekday, -1},
+    {"E letzten tag", kMonthly, Tells::kDayOfMonth, -1},
+    {"E monatsletzten", kMonthly, Tells::kDayOfMonth, -1},
+    {"E monatsersten", kMonthly, Tells::kDayOfMonth, 1},
+    {"E monat am O", kMonthly, Tells::kDayOfMonth},
+    {"E monat", kMonthly},
+    {"E jahr am?", kYearly, Tells::kDate},
+};
+
+int LongestInterval(RecSpec::Freq freq) {
+  if (freq == kMonthly) return kLongestMonths;
+  return freq == kWeekly ? kLongestDays / 7 : kLongestDays;
+}
+
+// False when the number makes no sense.
+bool Note(const SeriesForm& form, const Match& match, RecSpec& rec) {
+  const int number = form.number != 0 ? form.number : match.number;
+  switch (form.tells) {
+    case Tells::kInterval: rec.interval = number; return number >= 1 && number <= LongestInterval(rec.freq);
+    case Tells::kWhichWeekday:
+      rec.nths = {number};
+      if (match.second != 0) rec.nths.push_back(match.second);
+      return number <= 5 && match.second <= 5 && number != match.second;
+    case Tells::kDayOfMonth: rec.by_month_day = number; return number <= 31;
+    case Tells::kWorkdays:
+      rec.by_day = {Weekday::monday, Weekday::tuesday, Weekday::wednesday, Weekday::thursday, Weekday::friday};
+      return true;
+    default: return true;
+  }
+}
+
+}  // namespace
+
+bool Reader::ReadSeries() {
+  if (phrase_.rec) return false;
+  for (const SeriesForm& form : kForms) {
+    const Match match = Find(form.words);
+    if (!match || (match.second != 0 && !language_.two_ordinals)) continue;
+    RecSpec rec = {.freq = form.freq, .daypart = match.daypart};
+    if (match.weekday) rec.by_day = {*match.weekday};
+    if (!Note(form, match, rec)) continue;
+
+    size_t length = match.length;
+    if (form.tells == Tells::kDate) {
+      const Said<DaySpec> date = DateAt(length);
+      if (!date || date.value.month == 0) return false;
+      rec.by_month = date.value.month;
+      rec.by_month_day = date.value.day;
+      length += date.length;
+    }
+    // "jeden ersten Montag im Monat"
+    if (form.freq == kMonthly && Is(length, "im") && Is(length + 1, "monat")) length += 2;
+    phrase_.rec = std::move(rec);
+    return Take(length);
+  }
+  return false;
+}
+
+}  // namespace kesp::lang::time

@@ -1,0 +1,91 @@
+#include "lang/time/reader.h"
+
+namespace kesp::lang::time {
+namespace {
+
+constexpr struct {
+  Form words;
+  int minutes;  // times the said number
+} kLengths[] = {
+    {"N min|minute|minuten", 1},   {"N stunde|stunden", 60},    {"1 viertelstunde", 15},
+    {"1 halbe|halben stunde", 30}, {"1 dreiviertelstunde", 45}, {"#1.5 stunde|stunden", 90},
+};
+
+constexpr struct {
+  Form words;
+  int days;
+  int months;
+} kOffsets[] = {
+    {"in N tag|tage|tagen", 1, 0}, {"in N woche|wochen", 7, 0}, {"in N monat|monaten", 0, 1},
+    {"in N jahr|jahren", 0, 12},   {"in 1 halben jahr", 0, 6},
+};
+
+constexpr Form kAllDay[] = {"ganztaegig", "den? ganzen tag"};
+
+}  // namespace
+
+Said<Duration> Reader::LengthAt(size_t k) const {
+  for (const auto& [words, minutes] : kLengths) {
+    const Match match = Find(words, k);
+    if (!match) continue;
+    const std::chrono::minutes length(int64_t{match.number} * minutes);
+    if (length > std::chrono::days(kLongestDays)) return {};
+    return {length, match.length};
+  }
+  return {};
+}
+
+bool Reader::ReadSpan() {
+  if (!Is(0, "in") || phrase_.span != Duration(0)) return false;
+  const Said<Duration> span = LengthAt(1);
+  if (!span) return false;
+  phrase_.span = span.value;
+  return Take(1 + span.length);
+}
+
+bool Reader::ReadOffset() {
+  if (!Is(0, "in")) return false;
+  for (const auto& [words, days, months] : kOffsets) {
+    const Match match = Find(words);
+    if (!match) continue;
+    if (int64_t{match.number} * days > kLongestDays || int64_t{match.number} * months > kLongestMonths) return false;
+    DaySpec offset = {
+        .kind = DaySpec::Kind::kOffset, .off_days = match.number * days, .off_months = match.number * months};
+    // People say "acht Tage" for a week and "vierzehn Tage" for two, but mean the digits as they write them.
+    const std::string_view said = At(1).source;
+    offset.off_rounded = days == 1 && (said == "acht" || said == "vierzehn");
+    if (offset.off_rounded) offset.off_days = match.number / 7 * 7;
+    return TakeWeeks(match.length, offset) || TakeDay(match.length, offset);
+  }
+  return false;
+}
+
+// "Montag in zwei Wochen" is one day.
+bool Reader::TakeWeeks(size_t tokens, const DaySpec& offset) {
+  if (!phrase_.day || until_ || offset.off_months != 0 || offset.off_days % 7 != 0) return false;
+  DaySpec& day = *phrase_.day;
+  const bool is_today = day.kind == DaySpec::Kind::kRel && day.rel == 0;
+  if ((day.kind != DaySpec::Kind::kWeekday && !is_today) || day.plus_weeks != 0) return false;
+  day.plus_weeks = offset.off_days / 7;
+  return Take(tokens);
+}
+
+bool Reader::ReadLength() {
+  if (phrase_.rec && phrase_.count == 0 && Is(0, Word::kNumber) && Is(1, "mal")) {
+    phrase_.count = At(0).value;
+    return Take(2);
+  }
+  const size_t lead = Is(0, "für") ? 1 : 0;
+  for (const Form& form : kAllDay) {
+    if (const Match match = Find(form, lead)) {
+      phrase_.all_day = true;
+      return Take(lead + match.length);
+    }
+  }
+  const Said<Duration> length = LengthAt(lead);
+  if (!length || phrase_.dur != Duration(0) || (lead == 0 && !phrase_.clock)) return false;
+  phrase_.dur = length.value;
+  return Take(lead + length.length);
+}
+
+}  // namespace kesp::lang::time

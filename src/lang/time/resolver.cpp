@@ -1,0 +1,74 @@
+#include "lang/time/resolver.h"
+
+#include "lang/time/calendar.h"
+#include "lang/time/resolve_days.h"
+#include "lang/time/resolve_periods.h"
+
+namespace kesp::lang::time {
+namespace {
+
+Result Unsupported() {
+  Result result;
+  result.certainty = kUnsupported;
+  result.reason = "orts- oder zustandsbezogener Auslöser wird nicht unterstützt";
+  AddRules(result, {"Z1"});
+  return result;
+}
+
+// The first part of the phrase that is there decides.
+Result Dispatch(const Resolver& resolver, const Phrase& phrase) {
+  if (phrase.unsupported) return Unsupported();
+  if (phrase.special != Special::kNone) return SpecialWord(resolver, phrase);
+  if (phrase.event) return EventRel(resolver, phrase);
+  if (phrase.hol_rel) return HolidayRel(resolver, phrase);
+  if (phrase.rec) return Recurrence(resolver, phrase);
+  if (phrase.span != Duration(0)) return RelSpan(resolver, phrase);
+  if (phrase.period) return Period(resolver, phrase);
+  if (!phrase.day && !phrase.clock && !phrase.only_end && phrase.daypart == Daypart::kNone) {
+    return NotUnderstood("keine Zeitangabe gefunden");
+  }
+  switch (resolver.kind) {
+    case core::TimeKind::kDeadline: return Deadline(resolver, phrase);
+    case core::TimeKind::kAppointment: return Appointment(resolver, phrase);
+    case core::TimeKind::kReminder: break;
+  }
+  return Reminder(resolver, phrase);
+}
+
+// What a reminder becomes whose time has come already: in a few minutes, or else tomorrow.
+Result Overdue(const Resolver& resolver) {
+  Result result = PointRes(CeilMinutes(resolver.now + std::chrono::minutes(10), 5));
+  result.certainty = core::certainty::kAmbiguous;
+  AddRules(result, {"T3"});
+  result.alternatives.push_back(PointRes(resolver.At(resolver.today + 1, 9)));
+  return result;
+}
+
+bool IsUsable(const core::Certainty& certainty) {
+  return core::Rank(certainty) < core::Rank(core::certainty::kAmbiguous);
+}
+
+}  // namespace
+
+Resolver::Resolver(const Language& language, const Time& now, core::TimeKind kind, const Options& options)
+    : language(language),
+      options(options),
+      kind(kind),
+      now(now.In(options.location.value_or(language.zone))),
+      today(DayOf(this->now)),
+      small_hours(this->now.Reading().hour() < 5) {}
+
+Result Resolver::Resolve(const Phrase& phrase) const {
+  Result result = Dispatch(*this, phrase);
+  if (kind == core::TimeKind::kReminder && result.type == type::kPoint && *result.start <= now) return Overdue(*this);
+  if (!result.HasValue() && result.alternatives.empty() && IsUsable(result.certainty)) {
+    result.certainty = core::certainty::kNotUnderstood;
+  }
+  return result;
+}
+
+Time Resolver::At(const CivilDay& day, int hour, int minute) const {
+  return Time::At(CivilSecond(day) + 3600 * hour + 60 * minute, now.zone());
+}
+
+}  // namespace kesp::lang::time
