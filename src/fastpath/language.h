@@ -1,0 +1,165 @@
+// What the fast path is told of a language: words, patterns and a few checks. All of it is data that lives as long as
+// the program; the functions it names may be called from many requests at once.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/ports/time_resolver.h"
+#include "fastpath/token.h"
+
+namespace kesp::fastpath {
+
+struct Refusal;
+struct Taken;
+
+// Words in the form of Token::norm. In a list of phrases an entry is several words with single blanks between them.
+using Words = std::vector<std::string_view>;
+
+// How text becomes tokens.
+struct Spelling {
+  std::vector<std::pair<std::string_view, std::string_view>> words;   // other spellings of a word: "fuer" is "für"
+  bool straight_apostrophes = false;                                  // "i’m" is "i'm"
+  std::vector<std::pair<std::string_view, std::string_view>> merges;  // phrases that count as one word, tried in order
+  Words abbreviations;                                                // a full stop behind them ends no sentence
+  std::vector<std::pair<std::string_view, std::string_view>> punctuation;  // spoken: "doppelpunkt" is ":"
+};
+
+// The words by which an utterance is judged, once a template has matched its wording.
+struct Lexicon {
+  Words corrections;         // of oneself: "nee"
+  Words correction_phrases;  // "ich meine"
+  Words hedges;              // "vielleicht"
+  Words hedge_phrases;
+  Words negations;
+  Words question_words;  // "wann"
+  Words question_verbs;  // open a question for yes or no: "hast"
+  Words imperatives;     // begin another command: "ruf"
+  Words intent_words;    // announce one: "termin"
+  Words conjunctions;    // join two commands: "und"
+  Words conditions;      // "wenn"
+  Words calculations;    // phrases that ask for a number to be worked out: "wie viel"
+  Words delete_verbs;    // never carried out on the fast path
+  Words cancelled;       // make an appointment one that is off or elsewhere: "absagen", "postponed"
+  Words day_words;       // "montag", "heute"
+  Words clock_words;     // "um", "halb"
+  Words time_words;      // tell when or how often, and never name a device: "jetzt", "minuten"
+  Words numbers;         // as words
+  Words hour_words;      // behind a number: "uhr"
+  Words dangling_ends;   // cannot end a title: "am"
+  std::vector<std::pair<std::string_view, Words>> particles;  // of a verb, such as "an" of "ruf"
+  Words recurrence;                                           // make a series: "jeden"
+  size_t max_words = 0;                                       // of an utterance that is no dictation; 0 for no limit
+
+  Words title_leading;     // cut from the start of a title: "das"
+  Words reminder_leading;  // likewise of a reminder's, and first: "daran"
+  Words no_content;        // alone they are no title and no note: "bitte", "anlegen"
+
+  Words noun_times;    // begin a time phrase that may belong to the noun behind it: "christmas" in "christmas tree"
+  Words time_links;    // may stand behind such a phrase all the same: "to"
+  Words time_leads;    // go with the time phrase behind them: "für" in "für morgen"
+  Words time_fillers;  // may stand beside a time phrase that fills its capture: "noch"
+  Words timeless;      // fill such a capture without being a time: "vor" in "was habe ich vor"
+
+  Words polite_prefixes;   // phrases that trimming drops from the start of an utterance
+  Words trailing_fillers;  // and from its end
+};
+
+// A set of words that slot checks ask for with Word::Is.
+struct WordSet {
+  Traits trait = 0;
+  Words words;
+};
+
+// What the text of a slot is, for the guards and for the spans.
+enum class Content {
+  kNone,  // names, lists, times and the like
+  kTitle,
+  kMessage,  // what somebody is told; keeps its final "!", "." and "?"
+  kFree,     // a dictation
+};
+
+// What a slot may hold. A slot, and a capture as far as its content goes, is of the kind that bears its name.
+struct SlotKind {
+  std::string_view name;
+  size_t min = 1;  // tokens
+  size_t max = 0;  // 0 for all that are left
+  bool punctuation = false;
+  Content content = Content::kNone;
+  bool commands = false;  // is no content, yet "and" in it may begin a second command
+
+  // Accepts a run, which is never empty; null accepts all. Without a `max` it takes the same time for every length.
+  bool (*check)(Tokens run) = nullptr;
+};
+
+// Kinds of templates in the order in which they are tried.
+enum class Group {
+  kSystem,  // "stop" and the like, which no guard holds back
+  kQuery,
+  kCommand,  // own capture keywords stand before the language's own
+};
+
+// One way to say something. The first template that matches decides, whatever the guards then say.
+struct Template {
+  std::string id;
+  std::string capability;
+  Group group = Group::kCommand;
+  std::vector<std::string> patterns;  // tried in order (pattern.h)
+  std::vector<std::string> features = {};
+
+  bool needs_context = false;  // only while a dialogue is open; of system templates alone
+  bool verbatim = false;
+  bool capture = false;  // a dictation, which may be long and run over several sentences
+
+  std::string_view time_slot = {};  // this capture holds a title and perhaps a time phrase
+  core::TimeKind time_kind = core::TimeKind::kDeadline;
+  bool time_decides = false;  // without a time phrase it is a to-do
+  bool no_time = false;       // the slot is all title
+
+  // The capture "time" must be a time phrase from end to end, read with this word before it ("um" makes "10" one).
+  std::optional<std::string_view> whole_time = {};
+
+  // May refuse what the guards let pass (objections.h has those that languages share).
+  std::optional<Refusal> (*objection)(const Taken& taken) = nullptr;
+};
+
+// How own capture keywords are spoken. "<capkw>" in a pattern stands for the keywords of a kind.
+struct CaptureForms {
+  std::vector<std::string> content;  // free text follows
+  std::vector<std::string> person;   // a person that it is for, and a title
+  std::vector<std::string> due;      // a day, and a title
+  std::vector<std::string> title;
+
+  Words probes;        // ends of a sentence that begins with a keyword and must mean nothing yet, each with its blank
+  Words common_words;  // cannot begin a keyword
+};
+
+struct Language {
+  std::string_view code;
+  Spelling spelling;
+  Lexicon lexicon;
+  std::vector<WordSet> word_sets;
+  std::vector<std::pair<std::string_view, std::string>> rules;  // alternatives by the name that patterns give them
+  std::vector<SlotKind> slot_kinds;
+  std::vector<Template> templates;
+  CaptureForms capture_forms;
+
+  // Whether the utterance tells what was wrong with the last answer.
+  bool (*feedback)(std::string_view text) = nullptr;
+};
+
+// The entries of all lists, in this order.
+template <class T, class... More>
+std::vector<T> Joined(std::vector<T> first, const More&... more) {
+  (first.insert(first.end(), more.begin(), more.end()), ...);
+  return first;
+}
+
+// Null when the language has no such kind.
+const SlotKind* FindKind(const Language& language, std::string_view name);
+
+}  // namespace kesp::fastpath

@@ -1,0 +1,155 @@
+#include "home/vocabulary.h"
+
+#include <algorithm>
+#include <charconv>
+#include <limits>
+
+#include "base/text.h"
+#include "people/phonetic.h"
+
+namespace kesp::home {
+namespace {
+
+using people::Normalize;
+using people::Tokens;
+using Words = Vocabulary::Words;
+
+constexpr Words Vocabulary::* kLists[] = {
+    &Vocabulary::generic,       &Vocabulary::all,         &Vocabulary::fillers,
+    &Vocabulary::device_nouns,  &Vocabulary::light_nouns, &Vocabulary::percent,
+    &Vocabulary::kelvin,        &Vocabulary::brighter,    &Vocabulary::darker,
+    &Vocabulary::mode_suffixes, &Vocabulary::on,          &Vocabulary::off,
+    &Vocabulary::pronouns,      &Vocabulary::everywhere,  &Vocabulary::ceiling_words,
+    &Vocabulary::helper_words,  &Vocabulary::possessives, &Vocabulary::anything,
+    &Vocabulary::open,          &Vocabulary::closed,      &Vocabulary::front_door,
+};
+
+constexpr int kColdest = 9000;  // kelvin
+constexpr int kWarmest = 1500;
+
+bool Has(const Words& words, std::string_view word) { return std::ranges::find(words, word) != words.end(); }
+
+std::string WithoutBlanks(std::string phrase) {
+  std::erase(phrase, ' ');
+  return phrase;
+}
+
+// A number of any length; what no int can hold is the highest one.
+std::optional<int> Number(std::string_view digits) {
+  int number = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (digits.empty() || end != digits.data() + digits.size()) return std::nullopt;
+  return error == std::errc::result_out_of_range ? std::numeric_limits<int>::max() : number;
+}
+
+void Append(Words& merged, const Words& words) {
+  std::ranges::transform(words, std::back_inserter(merged), [](std::string_view word) { return Normalize(word); });
+}
+
+template <class Value>
+void Put(std::map<std::string, Value>& merged, const std::map<std::string, Value>& words) {
+  for (const auto& [word, value] : words) merged[Normalize(word)] = value;
+}
+
+}  // namespace
+
+std::optional<Color> Vocabulary::ColorOf(std::string_view phrase) const {
+  const std::string name = WithoutFillers(Normalize(phrase));
+  for (const std::string& spelling : {name, WithoutBlanks(name)}) {
+    if (const auto color = colors.find(spelling); color != colors.end()) return color->second;
+  }
+  const size_t blank = name.find(' ');
+  const bool joined = blank == name.npos && name.ends_with('k');
+  const std::string_view unit = joined ? "k" : blank == name.npos ? "" : std::string_view(name).substr(blank + 1);
+  const std::string_view digits = std::string_view(name).substr(0, joined ? name.size() - 1 : blank);
+  const int temperature = Number(digits).value_or(0);
+  if ((unit != "k" && !Has(kelvin, unit)) || temperature < kWarmest || temperature > kColdest) return std::nullopt;
+  return Color{.rgb = {}, .kelvin = temperature};
+}
+
+std::optional<int> Vocabulary::PercentOf(std::string_view phrase) const {
+  std::optional<int> found;
+  const std::vector<std::string> words = Tokens(phrase);
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (Has(percent, words[i]) || Has(fillers, words[i])) continue;
+    std::optional<int> number = Number(words[i]);
+    auto spoken = i + 1 < words.size() ? numbers.find(words[i] + " " + words[i + 1]) : numbers.end();
+    if (spoken != numbers.end()) {
+      ++i;  // "twenty five" is one number
+    } else {
+      spoken = numbers.find(words[i]);
+    }
+    if (spoken != numbers.end()) number = spoken->second;
+    if (!number || found) return std::nullopt;
+    found = number;
+  }
+  return found;
+}
+
+int Vocabulary::ChangeOf(std::string_view phrase) const {
+  for (const std::string& word : Tokens(phrase)) {
+    if (Has(brighter, word)) return 1;
+    if (Has(darker, word)) return -1;
+  }
+  return 0;
+}
+
+std::string_view Vocabulary::StateOf(std::string_view phrase) const {
+  for (const std::string& word : Tokens(phrase)) {
+    if (Has(on, word)) return "on";
+    if (Has(off, word)) return "off";
+  }
+  return "";
+}
+
+std::string_view Vocabulary::PropertyOf(std::string_view phrase) const {
+  for (const std::string& word : Tokens(phrase)) {
+    if (const auto property = properties.find(word); property != properties.end()) return property->second;
+  }
+  return "";
+}
+
+std::string Vocabulary::WithoutFillers(std::string_view phrase) const {
+  std::vector<std::string_view> words = text::Words(phrase);
+  const auto first = std::ranges::find_if_not(words, [&](std::string_view word) { return Has(fillers, word); });
+  return text::Join(std::vector<std::string>(first, words.end()), " ");
+}
+
+bool Vocabulary::IsDeviceNoun(std::string_view phrase) const {
+  const std::string noun = WithoutBlanks(Normalize(phrase));
+  const auto ends = [&](std::string_view word) { return !word.empty() && noun.ends_with(word); };
+  return Has(generic, noun) || std::ranges::any_of(device_nouns, ends) ||
+         std::ranges::any_of(plurals, ends, &std::pair<const std::string, std::string>::first);
+}
+
+bool Vocabulary::IsOpeningNoun(std::string_view word) const {
+  const std::string noun = WithoutBlanks(Normalize(word));
+  // Three characters more make a compound such as a bathroom window.
+  return opening_nouns.contains(noun) || std::ranges::any_of(opening_nouns, [&](const auto& opening) {
+           return opening.first.size() > 2 && noun.size() >= opening.first.size() + 3 && noun.ends_with(opening.first);
+         });
+}
+
+bool Vocabulary::IsAnything(std::string_view phrase) const { return Has(anything, Normalize(phrase)); }
+
+bool Vocabulary::HasPercent(std::string_view phrase) const {
+  return phrase.contains('%') ||
+         std::ranges::any_of(Tokens(phrase), [&](const std::string& word) { return Has(percent, word); });
+}
+
+Vocabulary Merge(std::span<const Vocabulary> languages) {
+  Vocabulary merged;
+  for (const Vocabulary& language : languages) {
+    for (const auto list : kLists) Append(merged.*list, language.*list);
+    for (const auto& [plural, singular] : language.plurals) merged.plurals[Normalize(plural)] = Normalize(singular);
+    for (const auto& [room, words] : language.room_words) Append(merged.room_words[room], words);
+    for (const auto& [floor, words] : language.floor_words) Append(merged.floor_words[Normalize(floor)], words);
+    Put(merged.colors, language.colors);
+    Put(merged.numbers, language.numbers);
+    Put(merged.properties, language.properties);
+    Put(merged.opening_nouns, language.opening_nouns);
+  }
+  return merged;
+}
+
+}  // namespace kesp::home
