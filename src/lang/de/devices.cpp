@@ -1,0 +1,155 @@
+#include "fastpath/checks.h"
+#include "home/vocabulary.h"
+#include "lang/de/fast_path_parts.h"
+#include "lang/de/home_words.h"
+
+namespace kesp::lang::de {
+namespace {
+
+using fastpath::Group;
+using fastpath::HasAny;
+using fastpath::Joined;
+using fastpath::Spoken;
+using fastpath::Token;
+using fastpath::Tokens;
+
+constexpr size_t kModeLength = 6;  // "Modus" and "Szene" alone are shorter
+
+const home::Vocabulary& Home() {
+  static const home::Vocabulary kHome = home::Merge(std::vector{HomeWords()});
+  return kHome;
+}
+
+bool IsTarget(Tokens run) {
+  return !run.HasPunctuation() && !run.HasSentenceEnd() &&
+         !HasAny(run, kDeviceFunction | kDeviceVerb | kDeviceDeterminer);
+}
+
+// Without a verb before it the word must be one for a device.
+bool IsDevice(Tokens run) {
+  if (run.size() == 1 && run.front().norm == "alles") return true;
+  return IsTarget(run) && Home().IsDeviceNoun(run.back().norm);
+}
+
+bool IsArea(Tokens run) {
+  return !run.HasPunctuation() && !HasAny(run, kDeviceFunction | kDeviceVerb) &&
+         !run.front().word.Is(kDeviceDeterminer);
+}
+
+bool IsOpening(Tokens run) {
+  if (run.HasPunctuation() || HasAny(run, kDeviceVerb | kLevel)) return false;
+  const Token& last = run.back();
+  for (const Token& token : run) {
+    const bool article = token.norm == "ein" && &token != &last;
+    if (token.word.Is(kDeviceFunction) && !article && !Home().IsAnything(token.raw)) return false;
+  }
+  return Home().IsAnything(Spoken(run)) || Home().IsAnything(last.raw) || Home().IsOpeningNoun(last.raw);
+}
+
+bool IsBrightness(Tokens run) { return Home().PercentOf(Spoken(run)).has_value(); }
+bool IsPercent(Tokens run) { return Home().HasPercent(Spoken(run)) && IsBrightness(run); }
+bool IsColor(Tokens run) { return Home().ColorOf(Spoken(run)).has_value(); }
+
+bool IsMode(Tokens run) {
+  const std::string_view word = run.front().norm;
+  return word.size() >= kModeLength && (word.ends_with("modus") || word.ends_with("szene"));
+}
+
+// The ways to say where the device is and what shall become of it: `wish` ends each of them.
+std::vector<std::string> Orders(const std::string& verb, const std::string& wish) {
+  return {
+      verb + " [<devadv>] [<devdet>] {target} [<where>] " + wish,
+      "[<devdet>] {target1} [<where>] " + wish,
+      "[" + verb + "] [<devadv>] [<devdet>] {target=<devalias>} [<where>] " + wish,
+      verb + " [<devadv>] <where> [<devdet>] {target} " + wish,
+      "<where> [<devdet>] {target1} " + wish,
+      "{area} , [<devdet>] {target1} " + wish,
+  };
+}
+
+}  // namespace
+
+std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
+  return {
+      {"devdet", "das|die|den|der|dem|mein|meine|meinen"},
+      {"devloc", "im|in der|in dem|in|auf dem|am|beim|unten im|oben im"},
+      {"devon", "an|ein|einschalten|anschalten|anmachen|anknipsen"},
+      {"devoff", "aus|ausschalten|ausmachen|ausknipsen"},
+      {"swverb", "mach|mache|macht|schalt|schalte|schaltet|knips|knipse"},
+      {"setverb", "mach|mache|macht|stell|stelle|stellt|setz|setze|dimm|dimme|schalt|schalte|schaltet|dreh|drehe"},
+      {"devadv", "mal|bitte|bitte mal|mal bitte|jetzt|doch|doch mal"},
+      {"devagain", "wieder|nochmal|noch mal|noch einmal|erneut"},
+      {"devalias", "_no_alias_"},  // no word is like that; a home puts the names of its devices here
+      {"openst", "offen|auf|zu|geschlossen|geöffnet|gekippt"},
+      {"where", "{where=<devloc> {area}}|{where={area=(überall|oben|unten)}}"},
+  };
+}
+
+std::vector<fastpath::Template> DeviceTemplates() {
+  return {
+      {.id = "scene.mode", .capability = "scene.activate", .group = Group::kSystem, .patterns = {"{mode}"}},
+      {.id = "query.device",
+       .patterns =
+           {
+               "(ist|sind) [<devdet>] {target} [<where>] {state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
+               "(ist|sind) [<devdet>] {target=<devalias>} [<where>] {state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
+               "{state=(brennt|leuchtet)} [<devdet>] {target} [<where>]",
+               "wie {property=(warm|kalt|feucht)} ist es [<where>]",
+               "wie viel {property=grad} (sind es|hat es|ist es|haben wir) [<where>]",
+               "(welche|was für eine) {property=temperatur} (hat es|ist es|ist|herrscht|haben wir) [<where>]",
+               "wie (ist|hoch ist) die {property=(temperatur|luftfeuchtigkeit|luftfeuchte)} [<where>]",
+               "{which=(welche|welcher|welches)} {target={opening}} (sind|ist|stehen|steht) [<where>] [noch] "
+               "{state=<openst>}",
+               "{which=was für} [(ein|eine)] {target={opening}} (sind|ist|stehen|steht) [<where>] [noch] "
+               "{state=<openst>}",
+               "{which=(sind|stehen)} [noch] {target={opening}} [<where>] [noch] {state=<openst>}",
+               "{which=(sind|stehen)} <where> [noch] {target={opening}} {state=<openst>}",
+               "(ist|steht) [noch] {target={opening}} [<where>] [noch] {state=<openst>}",
+               "(ist|steht) <where> [noch] {target={opening}} {state=<openst>}",
+           }},
+      {.id = "device.on", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devon> [<please>]")},
+      {.id = "device.off", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devoff> [<please>]")},
+      {.id = "light.brightness",
+       .patterns = Joined(Orders("<setverb>", "auf {brightness} [(prozent|%)] [(dimmen|stellen|setzen)] [<please>]"),
+                          Orders("<setverb>", "{brightness1} [<please>]"))},
+      {.id = "light.change",
+       .patterns = Joined(Orders("<setverb>", "{change=(heller|dunkler)} [<please>]"),
+                          std::vector<std::string>{"{change=(dimm|dimme)} [<devdet>] {target} [<where>] [<please>]"})},
+      {.id = "light.color", .patterns = Orders("<setverb>", "[(auf|in)] {color} [<please>]")},
+      {.id = "scene.activate",
+       .patterns =
+           {
+               "(aktivier|aktiviere|start|starte|schalt|schalte|mach|mache) [(den|die|das)] {mode} [(an|ein)] "
+               "[<please>]",
+               "{mode} (an|ein|aktivieren|starten|einschalten) [<please>]",
+               "[(aktivier|aktiviere|start|starte)] [die] szene {mode={mode1}} [<please>]",
+           }},
+  };
+}
+
+std::vector<fastpath::SlotKind> DeviceSlotKinds() {
+  return {
+      {.name = "target", .max = 4, .check = IsTarget},       {.name = "target1", .max = 4, .check = IsDevice},
+      {.name = "area", .max = 4, .check = IsArea},           {.name = "brightness", .max = 2, .check = IsBrightness},
+      {.name = "brightness1", .max = 2, .check = IsPercent}, {.name = "color", .max = 3, .check = IsColor},
+      {.name = "mode", .max = 1, .check = IsMode},           {.name = "mode1", .max = 3, .check = IsArea},
+      {.name = "opening", .max = 4, .check = IsOpening},
+  };
+}
+
+// clang-format off
+std::vector<fastpath::WordSet> DeviceWordSets() {
+  return {
+      {kDeviceFunction, {"auf", "im", "in", "mit", "und", "oder", "für", "an", "aus", "ein", "nicht", "kein", "keine",
+                         "bitte", "mal", "heller", "dunkler", "dass", "ob", "wenn", "was", "wie", "noch", "auch",
+                         "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall"}},
+      {kDeviceVerb, {"mach", "mache", "macht", "schalt", "schalte", "schaltet", "stellt", "stell", "stelle", "setz",
+                     "setze", "dimm", "dimme", "ruf", "rufe", "schreib", "schreibe", "sag", "sage", "leg", "lege",
+                     "trag", "trage", "erinner", "erinnere", "frag", "frage", "knips", "knipse"}},
+      {kDeviceDeterminer, {"das", "die", "den", "der", "dem", "mein", "meine", "meinen"}},
+      {kLevel, {"oben", "unten"}},
+  };
+}
+// clang-format on
+
+}  // namespace kesp::lang::de

@@ -1,0 +1,260 @@
+#include "lang/de/fast_path.h"
+
+#include "fastpath/matcher_for_tests.h"
+#include "fastpath/time_extractor_for_tests.h"
+#include "lang/de/time.h"
+
+namespace kesp::lang::de {
+namespace {
+
+const Time kWednesday = *ParseRfc3339("2026-03-11T10:00:00+01:00");
+const fastpath::TimeExtractorForTests<ExtractTime> kTime;
+
+const fastpath::Matcher& Matcher() {
+  static const auto matcher =
+      fastpath::Matcher::Compile(FastPath(), {.names = {{"devalias", {"Leselampe links"}}}, .time = &kTime}).value();
+  return *matcher;
+}
+
+std::string Understood(std::string_view sentence) { return Told(Matcher().Match(sentence, "", kWednesday)); }
+std::string UnderstoodInList(std::string_view sentence) { return Told(Matcher().Match(sentence, "list", kWednesday)); }
+
+TEST(GermanFastPath, System) {
+  core::Expect(Understood, {
+                               {"system.stop", {"Stopp!", "Hör auf bitte", "Sei jetzt still"}},
+                               {"system.cancel", {"Ach, egal", "Vergiss es einfach", "Lass das gut sein"}},
+                               {"system.repeat", {"Wie bitte?", "Noch einmal", "Was hast du gerade gesagt?"}},
+                               {"system.help", {"Hilfe", "Was kannst du alles?"}},
+                               {"system.undo", {"Mach das rückgängig"}},
+                               {"G01", {"Weiter", "Modus", "Termin", "", "?"}},
+                           });
+  core::Expect(UnderstoodInList, {
+                                     {"system.next", {"Weiter", "Zeig mir mehr"}},
+                                     {"system.select | ordinal zweiten", {"Nimm den zweiten Eintrag"}},
+                                     {"system.select | name Anna Berg", {"Den mit Anna Berg"}},
+                                     {"-", {"Nimm den zehnten"}},
+                                 });
+}
+
+TEST(GermanFastPath, Questions) {
+  core::Expect(
+      Understood,
+      {
+          {"query.list | list Einkaufsliste",
+           {"Was steht auf meiner Einkaufsliste?", "Lies mir die Einkaufsliste vor"}},
+          {"-", {"Was steht auf meiner Einkaufstasche?"}},
+          {"query.todos | person ich", {"Was hab ich noch offen?"}},
+          {"query.todos | person meine Frau", {"Was hat meine Frau gerade offen?"}},
+          {"agent.status | topic Angebot", {"Wie weit ist Zededa mit dem Angebot?"}},
+          {"query.calendar | time morgen | +customer", {"Welche Kundentermine hab ich morgen?"}},
+          {"query.calendar | +next", {"Was sind meine nächsten Termine?"}},
+          {"query.calendar | time morgen",
+           {"Was habe ich morgen vor?", "Welche Termine stehen morgen an?", "Meine Termine morgen",
+            "Was steht morgen in meinem Kalender?", "Was sind meine Termine für morgen?", "Was habe ich für morgen?"}},
+          {"query.calendar | time nächste Woche", {"Was hab ich nächste Woche?"}},
+          {"query.calendar | time am Montag", {"Was habe ich am Montag noch vor?"}},
+          {"query.calendar | time vor", {"Was habe ich vor?"}},
+          {"query.free_time | time am Freitag um 10", {"Bin ich am Freitag um 10 noch frei?"}},
+          {"G12", {"Was habe ich vergessen?", "Was hab ich gestern gegessen?", "Hab ich noch Zeit?"}},
+          {"query.event_search | event Zahnarzttermin", {"Wann ist mein Zahnarzttermin?"}},
+          {"query.event_search | event Zahnarzt am Montag", {"Wann hab ich den Zahnarzt am Montag?"}},
+          {"query.event_search | event Zahnarzt um 9", {"Wann hab ich den Zahnarzt um 9?"}},
+          {"-", {"Wann ist mein Zahnarzt?", "Wann hab ich die Aufgabe für Anna?", "Wann hab ich die zähne dran?"}},
+      });
+}
+
+TEST(GermanFastPath, ListsAndEvents) {
+  core::Expect(
+      Understood,
+      {
+          {"list.add | item Milch | list Einkaufsliste",
+           {"Setz Milch auf die Einkaufsliste", "Füg Milch zur Einkaufsliste hinzu"}},
+          {"event.create | time morgen um 10 | title Termin | title_rest beim Zahnarzt",
+           {"Termin morgen um 10 beim Zahnarzt"}},
+          {"event.create | time morgen um 10 | title Meeting mit Anna", {"Meeting mit Anna morgen um 10 eintragen"}},
+          {"event.create | time am Freitag um 15 Uhr | title Besuch von Anna",
+           {"Trag am Freitag um 15 Uhr den Besuch von Anna ein"}},
+          {"event.create | time morgen um 8 | title Frühstück mit Max",
+           {"Leg mir einen Termin an: morgen um 8 Frühstück mit Max"}},
+          {"event.cancel | event Termin mit Anna", {"Sag den Termin mit Anna ab", "Den Termin mit Anna absagen"}},
+          {"event.cancel | event Zahnarzt am Montag", {"Sag den Zahnarzt am Montag ab"}},
+          {"event.move | event Termin mit Anna | time Freitag um 10",
+           {"Verschieb den Termin mit Anna auf Freitag um 10"}},
+          {"event.move | event Meeting | time 10 Uhr", {"Verschieb das Meeting auf 10 Uhr"}},
+          {"event.move | event Zahnarzt | time morgen", {"Verschieb den Zahnarzt auf morgen"}},
+
+          {"G03", {"Verschieb das Meeting auf Freitag und sag Anna Bescheid"}},
+          {"G12",
+           {"Verschieb das Meeting auf die Einkaufsliste", "Termin bitte", "Jour fixe anlegen",
+            "Trag einen Termin ein"}},
+          {"G13", {"Meeting am Montag um 10 absagen", "Termin mit Anna ist abgesagt", "Lösch den Termin mit Anna"}},
+      });
+}
+
+TEST(GermanFastPath, AgentsAndCalls) {
+  core::Expect(Understood,
+               {
+                   {"agent.delegate | text das Angebot schreiben", {"Zededa soll mal das Angebot schreiben"}},
+                   {"agent.delegate | text prüf die Logs.",
+                    {"Sag Zededa: prüf die Logs.", "Aufgabe für Claude Code: prüf die Logs."}},
+                   {"agent.delegate | text Recherchiere Züge nach Wien", {"Recherchiere Züge nach Wien"}},
+                   {"call.start | person Mama", {"Ruf Mama an", "Ruf bitte mal die Mama gleich an"}},
+                   {"call.start | person mama", {"ruf mama an"}},
+                   {"call.start | person meine Schwester", {"Ruf meine Schwester an"}},
+                   {"call.start | person Anna | phone büro", {"Ruf Anna im büro an"}},
+                   {"call.start | person Anna | phone Handy", {"Ruf Anna auf dem Handy an"}},
+                   {"-", {"Ruf ihn an", "Ruf meine an", "ruf anna an"}},
+               });
+}
+
+TEST(GermanFastPath, Messages) {
+  core::Expect(
+      Understood,
+      {
+          {"message.send | person Anna | text ich komme später. | verbatim",
+           {"Schreib Anna: ich komme später.", "Schreib Anna, ich komme später.", "Nachricht an Anna ich komme später.",
+            "Schick Anna eine Nachricht: ich komme später."}},
+          {"message.send | person Anna Berg | text ich komme später | verbatim",
+           {"Nachricht an Anna Berg: ich komme später", "Schick eine Nachricht an Anna Berg: ich komme später"}},
+          {"message.send | channel WhatsApp | person Anna Berg | text ich komme später | verbatim",
+           {"Nachricht an Anna Berg per WhatsApp: ich komme später",
+            "Nachricht an Anna Berg per WhatsApp ich komme später", "WhatsApp an Anna Berg, ich komme später"}},
+          {"message.send | person Anna | text Essen ist fertig | verbatim", {"Schreib Anna, Essen ist fertig"}},
+          {"message.send | person Anna | text das kostet 5 $ | verbatim", {"Schreib Anna: das kostet 5 $"}},
+          {"message.send | clause dass | person Anna | text ich komme", {"Sag Anna, dass ich komme"}},
+          {"message.send | channel WhatsApp | clause dass | person Anna | text ich komme",
+           {"WhatsApp an Anna, dass ich komme"}},
+          {"message.send | clause sie soll | person Anna | text anrufen", {"Sag der Anna, sie soll anrufen"}},
+          {"message.send | channel Mail | person Anna | text wegen Montag", {"Mail an Anna wegen Montag"}},
+          {"message.send | person Anna | text ja! | +override_direct | verbatim",
+           {"Schreib Anna direkt, ohne Nachfrage: ja!"}},
+          {"message.send | person ihr | text bis gleich | +reply | verbatim", {"Antworte ihr bis gleich"}},
+          {"message.send | person Anna | text kommst du? | +reply | verbatim", {"Antworte Anna: kommst du?"}},
+          {"message.send | ordinal zweite | +reply | verbatim", {"Beantworte die zweite Nachricht"}},
+          {"message.send | ordinal zweite | text ja | +reply | verbatim",
+           {"Beantworte die zweite Nachricht: ja", "Antworte auf die zweite Nachricht mit ja"}},
+
+          // Whom it is for, and where the text begins, must be plain.
+          {"G12",
+           {"Schreib Anna, Peter und Max: Party um 8", "Antworte Anna, Peter: ja", "Mail an Anna, Peter und Max: ja",
+            "Schreib Anna sofort, Peter und Max: ja", "Schreib Anna, Peter und Max, dass die Party um 8 ist",
+            "Nachricht an Frau Berg ich komme später", "Nachricht an Anna Berg ich komme später"}},
+          {"G12", {"Antworte auf die letzte Mail, dass ich komme", "Antworte ihr, dass ich komme"}},
+          {"G15", {"Schreib Anna: das macht insgesamt wie viel"}},
+          {"G05", {"Schreib Anna, ich schreib das ab"}},
+          {"-", {"Schreib Anna und Peter: ja", "Schreib jemandem: hallo"}},
+      });
+}
+
+TEST(GermanFastPath, TasksAndReminders) {
+  core::Expect(
+      Understood,
+      {
+          {"todo.create | title Milch kaufen",
+           {"Aufgabe: Milch kaufen", "To-do Milch kaufen", "to do anlegen: Milch kaufen",
+            "Leg eine Aufgabe an: Milch kaufen", "Als Todo notieren: Milch kaufen", "Todo Doppelpunkt Milch kaufen"}},
+          {"todo.create | time morgen | title Milch kaufen", {"Aufgabe für morgen: Milch kaufen"}},
+          {"todo.create | time bis Freitag | title Steuer machen",
+           {"Aufgabe bis Freitag: Steuer machen", "Aufgabe: bis Freitag Steuer machen"}},
+          {"todo.create | person Mama | title Bericht schreiben",
+           {"Aufgabe für Mama: Bericht schreiben", "Aufgabe für Mama Bericht schreiben"}},
+          {"todo.create | person mich | title Bericht schreiben", {"Aufgabe fuer mich Bericht schreiben"}},
+          {"todo.create | person Anna | time bis morgen | title Müll rausbringen",
+           {"Anna soll bis morgen den Müll rausbringen"}},
+          {"todo.create | person Anna | title Angebot", {"Delegiere das an Anna: das Angebot"}},
+          {"todo.complete | title Milch kaufen", {"Hak die Aufgabe Milch kaufen ab"}},
+          {"reminder.create | person mich | time morgen um 8 | title Müll",
+           {"Erinnere mich morgen um 8 an den Müll", "Erinner mich an den Müll morgen um 8",
+            "Erinnere mich bitte morgen um 8 an den Müll"}},
+          {"reminder.create | person mich | time morgen | title Anna anzurufen",
+           {"Erinnere mich morgen daran, Anna anzurufen"}},
+          {"reminder.create | person mich | time morgen | title Müll", {"Erinnere mich für morgen an den Müll"}},
+          {"todo.create | person mich | title Müll", {"Erinnere mich an den Müll"}},
+          {"reminder.create | person Anna | time heute Abend | title Müll", {"Erinnere Anna heute Abend an den Müll"}},
+
+          {"G02", {"Aufgabe: Milch, nee, Brot kaufen"}},
+          {"G03", {"Erinnere mich an den Müll und ruf Anna an"}},
+          {"G04", {"Aufgabe: Milch kaufen?"}},
+          {"G05", {"Leg eine Aufgabe Milch kaufen an"}},
+          {"G06", {"Erinnere mich vielleicht morgen an den Müll"}},
+          {"G07", {"Erinnere mich nicht an den Müll"}},
+          {"G08", {"Erinnere mich am Montag oder am Dienstag an den Müll"}},
+          {"G09", {"Aufgabe: Brief an den"}},
+          {"G12",
+           {"Aufgabe anlegen", "Todo bitte", "To-do Liste", "Erinnere mich daran", "Erinnere mich morgen an",
+            "Aufgabe für Anna Berg, Bericht schreiben", "Aufgabe für Anna und Peter Bericht schreiben",
+            "Milch muss gekauft werden"}},
+          {"-", {"Licht soll angehen"}},
+          {"G14", {"Erinnere mich an den Müll, wenn es regnet"}},
+          {"todo.create | person Anna | title Berg an den Müll", {"Erinnere Anna Berg an den Müll"}},
+      });
+}
+
+TEST(GermanFastPath, NotesAndIdeas) {
+  core::Expect(
+      Understood,
+      {
+          {"note.create | content WLAN-Passwort ist vielleicht 1234.",
+           {"Notiz: WLAN-Passwort ist vielleicht 1234.", "Merk dir bitte, dass WLAN-Passwort ist vielleicht 1234."}},
+          {"note.create | content Milch kaufen. Und Brot. | +capture", {"Notiz: Milch kaufen. Und Brot."}},
+          {"idea.create | content ein Baumhaus", {"Idee: ein Baumhaus", "Ich hab eine Idee, ein Baumhaus"}},
+          {"G03", {"Notiz: Milch kaufen. Und ruf morgen Anna an."}},
+          {"G12", {"Notiz bitte", "Notier das", "Idee festhalten"}},
+      });
+}
+
+TEST(GermanFastPath, Devices) {
+  core::Expect(
+      Understood,
+      {
+          {"device.on | area Wohnzimmer | target Licht | where im Wohnzimmer",
+           {"Mach bitte das Licht im Wohnzimmer an", "Mach im Wohnzimmer das Licht an", "Licht im Wohnzimmer an"}},
+          {"device.on | again wieder | area Flur | target Licht | where im Flur",
+           {"Schalte im Flur das Licht wieder an"}},
+          {"device.on | target Küche", {"Mach die Küche an"}},
+          {"device.on | target Leselampe links", {"Leselampe links an"}},
+          {"device.off | target alles", {"alles aus"}},
+          {"device.off | area Wohnzimmer | target Licht", {"Wohnzimmer, Licht aus"}},
+          {"light.set | area Bad | brightness 30 | target Licht | where im Bad",
+           {"Dimm das Licht im Bad auf 30 Prozent"}},
+          {"light.set | brightness halb | target Licht", {"Stell das Licht auf halb"}},
+          {"light.set | brightness 50 Prozent | target Licht", {"Stell das Licht 50 Prozent"}},
+          {"light.set | brightness 150 | target Licht", {"Stell das Licht auf 150"}},
+          {"light.set | color 2700 Kelvin | target Lampe", {"Stell die Lampe auf 2700 Kelvin"}},
+          {"light.set | color blau | target Lampe", {"Mach die Lampe blau"}},
+          {"light.set | change heller | target Licht", {"Mach das Licht heller"}},
+          {"light.set | change Dimm | target Licht", {"Dimm das Licht"}},
+          {"scene.activate | mode Filmmodus", {"Filmmodus", "Starte den Filmmodus", "Filmmodus an"}},
+          {"scene.activate | mode Gute Nacht", {"Starte die Szene Gute Nacht"}},
+          {"query.device_state | state an | target Licht", {"Ist das Licht an?"}},
+          {"query.device_state | area Bad | property warm | where im Bad", {"Wie warm ist es im Bad?"}},
+          {"query.device_state | opening Fenster | state offen | target Fenster | which Welche",
+           {"Welche Fenster sind noch offen?"}},
+          {"query.device_state | opening irgendwas | state offen | target irgendwas", {"Ist irgendwas offen?"}},
+          {"query.device_state | area oben | opening ein Fenster | state offen | target ein Fenster | where oben",
+           {"Ist oben ein Fenster offen?"}},
+          {"query.device_state | opening das Badezimmerfenster | state offen | target das Badezimmerfenster",
+           {"Ist das Badezimmerfenster offen?"}},
+
+          // What is to happen later or for a while is no name of a device.
+          {"G08",
+           {"Schalte die Schlafzimmerlampe um 7 aus", "Mach das Licht morgen aus", "Mach das Licht 10 Minuten an",
+            "Mach das Licht am Abend an", "Schalte das Licht sieben Uhr an", "Dimm das Licht um 10 Prozent"}},
+          {"-", {"Küche an"}},
+      });
+}
+
+TEST(GermanFastPath, Feedback) {
+  for (const std::string_view text :
+       {"Das war falsch", "nein, das ist leider nicht richtig", "Hast du mich falsch verstanden?",
+        "Verbesserungsvorschlag: antworte kürzer", "Feedback: zu langsam", "merk dir das", "merk dir das!",
+        "Merk dir das. ", "merk dir das für das nächste Mal"}) {
+    EXPECT_TRUE(FastPath().feedback(text)) << text;
+  }
+  for (const std::string_view text : {"merk dir das Passwort", "Feedbackbogen ausfüllen", "das war richtig"}) {
+    EXPECT_FALSE(FastPath().feedback(text)) << text;
+  }
+}
+
+}  // namespace
+}  // namespace kesp::lang::de

@@ -1,0 +1,80 @@
+#include "lang/de/fast_path_parts.h"
+
+namespace kesp::lang::de {
+
+// clang-format off
+fastpath::Lexicon Lexicon() {
+  return {
+      .corrections = {"nee", "nein", "äh", "ähm", "öh", "öhm", "quatsch", "sorry", "korrektur"},
+      .correction_phrases = {"ich meine", "also doch", "doch nicht", "warte mal", "nicht für"},
+      .hedges = {"vielleicht", "eventuell", "evtl", "möglicherweise", "wahrscheinlich", "könnte", "könnten", "irgendwie",
+                 "glaube"},
+      .hedge_phrases = {"oder so", "mal sehen", "weiß nicht"},
+      .negations = {"kein", "keine", "keinen", "keinem", "nicht", "nie", "niemals"},
+      .question_words = {"was", "wann", "wo", "wer", "wen", "wem", "wie", "welche", "welcher", "welches", "welchen",
+                         "warum", "wieso", "weshalb", "wozu", "woran"},
+      .question_verbs = {"hab", "habe", "hast", "hat", "haben", "bin", "bist", "ist", "sind", "gibt", "kannst", "kann",
+                         "muss", "musst", "soll", "sollte", "steht", "stehen", "läuft"},
+      .imperatives = {"ruf", "rufe", "schreib", "schreibe", "sag", "sage", "frag", "frage", "kauf", "kaufe", "mach",
+                      "mache", "schick", "schicke", "bestell", "bestelle", "leg", "lege", "trag", "trage", "erinner",
+                      "erinnere", "notier", "notiere", "prüf", "prüfe", "buch", "buche", "plan", "plane", "setz",
+                      "setze", "erstell", "erstelle", "check", "checke", "meld", "melde", "zahl", "zahle", "überweis",
+                      "überweise", "lösch", "lösche", "hol", "hole", "bring", "bringe"},
+      .intent_words = {"todo", "todos", "aufgabe", "termin", "meeting", "idee", "notiz", "erinnerung", "nachricht",
+                       "erinner", "erinnere"},
+      .conjunctions = {"und", "dann", "außerdem", "danach"},
+      .conditions = {"wenn", "sobald", "falls", "sofern"},
+      .calculations = {"wie viel", "wie viele", "rechne", "ausrechnen", "insgesamt wie", "rechne aus"},
+      .delete_verbs = {"lösch", "lösche", "löschen", "entfern", "entferne", "streich", "streiche", "storniere",
+                       "stornier"},
+      .cancelled = {"absagen", "streichen", "stornieren", "verschieben", "verlegen",
+                    "abgesagt", "gestrichen", "storniert", "verschoben", "verlegt"},
+      .day_words = {"montag", "dienstag", "mittwoch", "donnerstag", "freitag", "samstag", "sonntag",
+                    "montags", "dienstags", "mittwochs", "donnerstags", "freitags", "samstags", "sonntags",
+                    "heute", "morgen", "übermorgen", "gestern"},
+      .clock_words = {"um", "halb", "viertel", "dreiviertel"},
+      .time_words = {"sofort", "gleich", "nachher", "später",
+                     "vormittag", "mittag", "nachmittag", "abend", "abends", "nachts", "mitternacht",
+                     "sekunde", "sekunden", "minute", "minuten", "stunde", "stunden"},
+      .numbers = {"eins", "zwei", "drei", "vier", "fünf", "sechs", "sieben", "acht", "neun", "zehn", "elf", "zwölf",
+                  "dreizehn", "vierzehn", "fünfzehn", "sechzehn", "siebzehn", "achtzehn", "neunzehn", "zwanzig",
+                  "einundzwanzig", "zweiundzwanzig", "dreiundzwanzig", "vierundzwanzig"},
+      .hour_words = {"uhr"},
+      .dangling_ends = {"am", "um", "bis", "für", "mit", "zum", "zur", "im", "vom", "beim", "der", "die", "das", "den",
+                        "dem", "ein", "eine", "einen", "und", "oder", "dass", "ob", "von", "nach"},
+      .particles = {
+          {"sag", {"ab", "zu"}},
+          {"sage", {"ab", "zu"}},
+          {"schreib", {"ab", "auf"}},
+          {"schreibe", {"ab", "auf"}},
+          {"ruf", {"an", "zurück"}},
+          {"rufe", {"an", "zurück"}},
+          {"mach", {"aus", "zu", "an", "auf"}},
+          {"mache", {"aus", "zu", "an", "auf"}},
+          {"schalt", {"aus", "an", "ein"}},
+          {"schalte", {"aus", "an", "ein"}},
+          {"leg", {"ab", "auf", "an"}},
+          {"lege", {"ab", "auf", "an"}},
+          {"trag", {"aus", "ein"}},
+          {"trage", {"aus", "ein"}},
+          {"frag", {"nach"}},
+          {"frage", {"nach"}},
+      },
+      .recurrence = {"täglich", "wöchentlich", "monatlich", "jährlich", "stündlich", "werktags", "jeden", "jede",
+                     "jedes", "alle",
+                     "montags", "dienstags", "mittwochs", "donnerstags", "freitags", "samstags", "sonntags"},
+      .max_words = 40,
+
+      .title_leading = {"das", "die", "den", "dem", "der", "einen", "ein", "eine"},
+      .reminder_leading = {"an", "daran", "dass", "bitte"},
+      .no_content = {"anlegen", "notieren", "aufschreiben", "eintragen", "erstellen", "festhalten", "merken",
+                     "speichern", "bitte", "mal", "das", "es", "liste"},
+
+      .time_leads = {"für"},
+      .time_fillers = {"noch", "so", "denn", "eigentlich", "alles", "für"},
+      .timeless = {"vor"},
+  };
+}
+// clang-format on
+
+}  // namespace kesp::lang::de

@@ -1,0 +1,168 @@
+#include <gtest/gtest.h>
+
+#include "core/intent_corpus.h"
+#include "lang/de/requests.h"
+
+namespace kesp::lang::de {
+namespace {
+
+std::string Understood(std::string_view text) {
+  static requests::Filter filter;
+  static const requests::MailWords words = MailWords(filter);
+  return core::Told(requests::MailRequest(requests::Sentence(text, filter), words));
+}
+
+std::string Shared(std::string_view text) {
+  static requests::Filter filter;
+  static const requests::Phrases words = ShareWords(filter);
+  return core::Told(requests::ShareRequest(requests::Sentence(text, filter), words));
+}
+
+TEST(GermanMail, IsAskedForAndRead) {
+  core::Expect(
+      Understood,
+      {
+          {"-",
+           {"", " \n", "nein, lies die zweite Mail vor", "Lies die Mails von Anna vor, ich meine von Bob", "Die zweite",
+            "Wann kommt die Lieferung?", "\xFF\xFE Mails \xC3"}},
+          {"query.mail | scope new", {"Hab ich neue Mails?", "Ist Post da?", "Lies mir die neuen Mails vor"}},
+          {"query.mail | person Vermieter | scope unread", {"Gibt es ungelesene Mails vom Vermieter?"}},
+          {"query.mail | person Anna | scope new",
+           {"Hab ich neue Mails von Anna?", "Hab ich Mails von Anna bekommen?", "Hab ich Post von Anna erhalten?"}},
+          {"query.mail | person der Bank | scope recent", {"Lies mir die Mails von der Bank vor"}},
+          {"query.mail | person der Vermieter | scope recent",
+           {"Was hat der Vermieter geschrieben?", "Was hat der Vermieter mir per Mail geschrieben?"}},
+          {"query.mail | person der Bank | scope latest | +full",
+           {"Lies die letzte Mail von der Bank vor", "Lies mir die Mail von der Bank vor",
+            "Lies die Mail von der Bank bitte vor"}},
+          {"query.mail | person oma | scope latest | +full", {"was steht in der letzten mail von oma"}},
+          {"query.mail | person Vermieter | scope latest | +full | +pick", {"Lies die Mail vom Vermieter ganz vor"}},
+          // A time is nobody's name.
+          {"-",
+           {"Was hat der Vermieter zuletzt geschrieben?", "Was hat Anna letzte Woche geschrieben?",
+            "Lies die Mails von gestern vor", "Lies die Mail von heute vor", "Lies die Mails von letzter Woche vor"}},
+          {"query.mail | ordinal diese | +full", {"Lies die ganze Mail vor", "Lies sie nochmal vor"}},
+          {"query.mail | ordinal zweite | +full", {"Lies die zweite Mail vor", "lies die ZWEITE"}},
+          {"query.mail | ordinal nächste | +full | +bare", {"Und die nächste", "Die nächste"}},
+          {"query.mail | ordinal diese | +date", {"Wann kam die Mail?"}},
+          {"query.mail | ordinal zweite | +date | +bare", {"Wann kam die zweite?"}},
+      });
+}
+
+TEST(GermanMail, IsWritten) {
+  core::Expect(Understood,
+               {
+                   {"mail.forward | ordinal zweite | person den Chef | text bitte prüfen",
+                    {"Leite die zweite Mail an den Chef weiter: bitte prüfen"}},
+                   {"mail.forward | person Anna", {"Leite sie an Anna weiter", "Weiterleiten an Anna."}},
+                   {"mail.reply | clause dass | ordinal letzte | person der Bank | text ich einverstanden bin",
+                    {"Antworte auf die letzte Mail von der Bank, dass ich einverstanden bin"}},
+                   {"mail.reply | pronoun ihr | text Danke! | +generic", {"Antworte ihr: Danke!"}},
+                   {"mail.compose | person den Chef | subject Urlaub | text ich bin nächste Woche weg",
+                    {"Schreib eine Mail an den Chef mit dem Betreff Urlaub: ich bin nächste Woche weg"}},
+                   {"mail.compose | clause ob | person dem Chef | text das Treffen stattfindet",
+                    {"Schreib dem Chef eine Mail, ob das Treffen stattfindet"}},
+                   {"mail.compose | person Anna Berg | text das kostet 5 $ (ohne Porto) 🙂",
+                    {"Schreib Anna Berg eine Mail: das kostet 5 $ (ohne Porto) 🙂",
+                     "Schreib Anna Berg bitte eine Mail: das kostet 5 $ (ohne Porto) 🙂"}},
+                   {"mail.compose | person Anna | text Bob und Carl kommen später",
+                    {"Schreib eine Mail an Anna, Bob und Carl kommen später"}},
+                   // Several people, or one and a time.
+                   {"-",
+                    {"Schreib eine Mail an Anna, Bob und Carl: hallo", "schreib eine mail an anna, bob und carl: hallo",
+                     "Schreib eine Mail an Anna und Bob, dass ich komme", "Schreib Anna und Bob eine Mail: hallo",
+                     "Leite sie an Anna und Bob weiter", "Weiterleiten an Anna, Bob und Carl",
+                     "Antworte auf die Mail von Anna, Bob und Carl: hallo", "Schreib Anna heute eine Mail: hallo"}},
+               });
+}
+
+TEST(GermanMail, IsSearched) {
+  core::Expect(
+      Understood,
+      {
+          {"mail.search", {"Such Mails"}},
+          {"mail.search | from der Bank | text Kreditkarte | when seit letzter Woche",
+           {"Such Mails von der Bank über die Kreditkarte seit letzter Woche",
+            "Such Mails von der Bank seit letzter Woche über die Kreditkarte"}},
+          {"mail.search | from der Bank | subject Steuer | when seit Montag",
+           {"Such Mails mit dem Betreff Steuer von der Bank seit Montag"}},
+          {"mail.search | filename pdf | label Steuern | +attachment",
+           {"Finde Mails mit PDF-Anhang im Ordner Steuern"}},
+          {"mail.search | label Arbeit | to den Chef", {"Zeig mir alle Mails an den Chef im Ordner Arbeit"}},
+          {"mail.search | from der Bank | when aus der letzten Woche",
+           {"Such Mails aus der letzten Woche von der Bank"}},
+          {"mail.search | from Vermieter | to den Chef | +unread", {"Such ungelesene Mails vom Vermieter an den Chef"}},
+          {"mail.search | text Steuerbescheid 2023", {"Such Mails Steuerbescheid 2023"}},
+          {"mail.search | text Reise Rechnung", {"Such Mails Rechnung wegen der Reise"}},
+          {"mail.search | text Reise mit Fotos", {"Such Mails wegen der Reise mit Fotos"}},
+          {"mail.search | +unread | +count", {"Wie viele ungelesene Mails hab ich?"}},
+          {"mail.search | from Anna | text Reise", {"Hab ich eine Mail von Anna bekommen wegen der Reise?"}},
+          {"mail.search | when seit gestern", {"Hab ich eine Mail seit gestern bekommen?"}},
+          {"mail.search | from Anna | when seit dem 3.5.",
+           {"Such Mails von Anna seit dem 3.5.", "Such Mails seit dem 3.5. von Anna"}},
+          {"mail.search | from Anna | when vor dem 1. März", {"Such Mails vor dem 1. März von Anna"}},
+          {"mail.search | from Anna | when am 3.5.24", {"Such Mails von Anna am 3.5.24"}},
+          // A time that is understood in part, or not at all.
+          {"-",
+           {"Such Mails seit März", "Such Mails von vor zwei Wochen", "Such Mails aus der vorletzten Woche",
+            "Such Mails aus den letzten fünfzehn Tagen", "Such Mails vom 3. bis 5. März", "Such Mails bis Freitag"}},
+      });
+}
+
+TEST(GermanMail, AnswersQuestions) {
+  core::Expect(
+      Understood,
+      {
+          {"query.mail | scope briefing",
+           {"Was gibt es Neues im Postfach?", "Was sind meine neuesten Mails?", "Gibt es heute neue Mails?",
+            "Fass meine Mails zusammen"}},
+          {"query.mail | scope briefing | +important", {"Welche wichtigen Mails gibt es?"}},
+          {"mail.ask | fact address | person Vermieter | question Wie ist die Adresse vom Vermieter laut meinen Mails? "
+           "| "
+           "+lookup",
+           {"Wie ist die Adresse vom Vermieter laut meinen Mails?"}},
+          {"mail.ask | person der Versicherung | question Such die Kundennummer von der Versicherung in meinen Mails | "
+           "term Kundennummer | +lookup",
+           {"Such die Kundennummer von der Versicherung in meinen Mails"}},
+          {"mail.ask | fact iban | person der Vermieter | question Welche IBAN hat der Vermieter? Schau in meinen "
+           "Mails "
+           "nach | +lookup",
+           {"Welche IBAN hat der Vermieter? Schau in meinen Mails nach"}},
+          {"mail.ask | person der Bank | question bis wann ich zahlen muss | +latest",
+           {"Schau in die letzte Mail von der Bank und sag mir, bis wann ich zahlen muss"}},
+          {"mail.ask | person der Bank | question was im Anhang steht | +latest | +share | +attachment",
+           {"Schau in die Mail von der Bank und sag mir, was im Anhang steht, und schick es mir aufs Handy"}},
+          {"mail.ask | question Was steht im Anhang? | +context | +attachment", {"Schau in den Anhang"}},
+          {"mail.ask | question wie hoch der Betrag ist | +context | +attachment",
+           {"Schau in den Anhang und sag mir, wie hoch der Betrag ist"}},
+          {"mail.ask | person den Stadtwerken | question Bis wann muss ich laut der letzten Mail von den Stadtwerken "
+           "zahlen? | +latest",
+           {"Bis wann muss ich laut der letzten Mail von den Stadtwerken zahlen?"}},
+          {"mail.ask | question Was steht in der Mail über die Kündigung? | +context",
+           {"Was steht in der Mail über die Kündigung?"}},
+          {"mail.ask | question Was steht in meinen Mails über den Flug | +share",
+           {"Was steht in meinen Mails über den Flug, und schick es mir aufs Handy"}},
+          {"mail.ask | question Was steht im Anhang der Mail von der Bank | +context | +attachment | +share",
+           {"Was steht im Anhang der Mail von der Bank, und schick es mir aufs Handy"}},
+          {"mail.ask | question Wann ist der Termin mit Anna?", {"Wann ist der Termin mit Anna?"}},
+          {"mail.ask | question Hat der Vermieter schon geantwortet?", {"Hat der Vermieter schon geantwortet?"}},
+          {"mail.ask | question Gibt's was Neues per Mail?", {"Gibt's was Neues per Mail?"}},
+          {"-",
+           {"Wie ist die Adresse vom Vermieter?", "Wie spät ist es, und schick es mir aufs Handy",
+            "Was steht in der Post vom Amt?", "Bis wann muss ich zahlen?"}},
+      });
+}
+
+TEST(GermanSharing, TakesTheWholeRequest) {
+  core::Expect(Shared, {
+                           {"share.self | text Schick mir das aufs Handy", {" Schick mir das aufs Handy "}},
+                           {"share.self | text Kannst du mir die Adresse aufs Handy schicken?",
+                            {"Kannst du mir die Adresse aufs Handy schicken?"}},
+                           {"share.self | text Schick das an mich", {"Schick das an mich"}},
+                           {"share.self | text Schick mir das bitte rüber", {"Schick mir das bitte rüber"}},
+                           {"-", {"Schick mir die Mail", "Schick Anna das aufs Handy"}},
+                       });
+}
+
+}  // namespace
+}  // namespace kesp::lang::de

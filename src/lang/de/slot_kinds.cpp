@@ -1,0 +1,117 @@
+#include <algorithm>
+
+#include "fastpath/checks.h"
+#include "lang/de/fast_path_parts.h"
+#include "people/relations.h"
+
+namespace kesp::lang::de {
+namespace {
+
+using fastpath::BeginsWithWord;
+using fastpath::Content;
+using fastpath::IsText;
+using fastpath::Token;
+using fastpath::Tokens;
+
+// "Zahnarzttermin"; the shortest such word has this many letters.
+constexpr size_t kEventCompound = 8;
+
+bool IsTitle(Tokens run) { return IsText(run) && !run.front().word.Is(kRecipientLead); }
+bool IsList(Tokens run) { return run.back().norm.ends_with("liste") || run.back().norm.ends_with("list"); }
+bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
+bool IsCaptureVerb(Tokens run) { return run.front().word.Is(kCaptureVerb) && !run.front().capitalized; }
+
+bool IsPerson(Tokens run) {
+  if (run.HasPunctuation() || run.HasSentenceEnd()) return false;
+  if (fastpath::HasAny(run, kNotName)) return false;
+  const bool possessive = run.size() > 1 && run.front().word.Is(kPossessive);
+  return std::ranges::all_of(run.subspan(possessive ? 1 : 0), [](const Token& token) {
+    return token.capitalized || people::IsRelationWord(token.norm);
+  });
+}
+
+bool IsEventWord(const Token& token) {
+  const std::string_view word = token.norm;
+  return token.word.Is(kEventWord) || word.ends_with("-meeting") || word.ends_with("-termin") ||
+         (word.size() >= kEventCompound && word.ends_with("termin"));
+}
+
+bool IsEvent(Tokens run) { return IsText(run) && std::ranges::any_of(run, IsEventWord); }
+
+bool IsDateOrClock(std::string_view word) { return word.find_first_not_of("0123456789.:") == word.npos; }
+
+// An event that is named by its parts: "Zahnarzt am Montag".
+bool IsEventReference(Tokens run) {
+  if (IsEvent(run)) return true;
+  if (run.HasPunctuation()) return false;
+  size_t names = 0;
+  for (const Token& token : run) {
+    const bool first = &token == &run.front();
+    if (token.word.Is(kNoEvent)) return false;
+    if (!first && token.word.Is(kEventLink)) continue;
+    if ((token.capitalized && !token.word.Is(kNotName)) || (!first && token.word.Is(kWeekday))) {
+      ++names;
+    } else if (first || !IsDateOrClock(token.norm)) {
+      return false;
+    }
+  }
+  return names > 0;
+}
+
+}  // namespace
+
+std::vector<fastpath::SlotKind> SlotKinds() {
+  return {
+      {.name = "channel", .max = 1},
+      {.name = "item", .max = 6, .content = Content::kTitle},
+      {.name = "topic", .max = 6, .content = Content::kTitle},
+      {.name = "person", .max = 3, .check = IsPerson},
+      {.name = "person1", .max = 1, .check = IsPerson},
+      {.name = "tt", .punctuation = true, .content = Content::kTitle, .check = IsTitle},
+      {.name = "rt", .punctuation = true, .content = Content::kTitle, .check = IsText},
+      {.name = "title", .punctuation = true, .content = Content::kTitle, .check = IsText},
+      {.name = "text", .punctuation = true, .content = Content::kMessage, .check = BeginsWithWord},
+      {.name = "content", .punctuation = true, .content = Content::kFree, .check = BeginsWithWord},
+      {.name = "list", .max = 2, .check = IsList},
+      {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
+      {.name = "_eventref", .max = 5, .check = IsEventReference},
+      {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = BeginsWithWord},
+      {.name = "ordinal", .max = 1, .check = IsOrdinal},
+      {.name = "name", .max = 3, .check = IsPerson},
+      {.name = "_", .punctuation = true, .check = IsText},
+      {.name = "_capverb", .max = 1, .check = IsCaptureVerb},
+  };
+}
+
+// clang-format off
+std::vector<fastpath::WordSet> WordSets() {
+  return {
+      {kNotName, {"ein", "eine", "einen", "das", "die", "der", "den", "dem", "es", "ihm", "ihr", "ihn", "ihnen", "er",
+                  "sie", "wir", "ich", "du", "man", "mir", "mich", "uns", "dir", "dich", "sich", "was", "wer", "dass",
+                  "ob", "per", "direkt", "sofort", "ohne", "nachfrage", "bitte", "mal", "noch", "heute", "morgen",
+                  "übermorgen", "gestern", "allen", "alle", "jemandem", "jemand", "kunden", "und", "oder", "mit", "von",
+                  "für", "fürs", "an", "auf", "zu", "im", "am", "um", "bis", "montag", "dienstag", "mittwoch",
+                  "donnerstag", "freitag", "samstag", "sonntag", "nächste", "nächsten", "diese", "dieser", "kommenden",
+                  "zededa", "licht", "lampe", "lampen", "heizung", "tür", "fenster"}},
+      {kPossessive, {"mein", "meine", "meiner", "meinem", "meinen", "unser", "unsere", "unserem", "unserer",
+                     "unseren"}},
+      {kEventWord, {"termin", "meeting", "besprechung", "call", "telko", "jour", "uhr-meeting", "uhr-termin"}},
+      {kEventLink, {"mit", "bei", "beim", "am", "um", "im", "von", "vom", "zum", "zur", "der", "die", "das", "den",
+                    "dem", "heute", "morgen", "übermorgen", "uhr", "und"}},
+      {kNoEvent, {"todo", "todos", "aufgabe", "aufgaben", "erinnerung", "erinnerungen", "wecker", "timer", "alarm",
+                  "licht", "lampe", "zeit", "frist", "deadline", "lieferung", "bestellung", "nachricht", "mail"}},
+      {kWeekday, {"montag", "dienstag", "mittwoch", "donnerstag", "freitag", "samstag", "sonntag"}},
+      {kOrdinal, {"erste", "ersten", "erster", "erstes", "zweite", "zweiten", "zweiter", "zweites", "dritte", "dritten",
+                  "dritter", "drittes", "vierte", "vierten", "vierter", "viertes", "fünfte", "fünften", "fünfter",
+                  "fünftes", "letzte", "letzten", "letzter", "letztes", "vorletzte", "vorletzten"}},
+      {kCaptureVerb, {"anlegen", "notieren", "aufschreiben", "eintragen", "erstellen", "festhalten", "merken",
+                      "speichern"}},
+      {kRecipientLead, {"an", "für", "fürs"}},
+      {kClause, {"dass", "ob"}},
+      {kBeing, {"sein", "werden"}},
+      {kEmptyEvent, {"termin", "meeting", "besprechung", "call", "telko", "jour", "fixe", "ein", "einen", "eine"}},
+  };
+}
+// clang-format on
+
+}  // namespace kesp::lang::de

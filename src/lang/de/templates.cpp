@@ -1,0 +1,351 @@
+#include "fastpath/guards.h"
+#include "fastpath/objections.h"
+#include "lang/de/fast_path_parts.h"
+
+namespace kesp::lang::de {
+namespace {
+
+using fastpath::Refusal;
+using fastpath::Taken;
+using fastpath::UnclearAssignee;
+using fastpath::UnclearRecipient;
+
+std::optional<Refusal> NoNewEvent(const Taken& taken) {
+  if (auto refusal = fastpath::EmptyEvent(taken, kEmptyEvent)) return refusal;
+  return fastpath::CancelledEvent(taken);
+}
+
+// "Antworte auf die zweite Mail …" means no message.
+std::optional<Refusal> UnclearReply(const Taken& taken) {
+  const fastpath::Capture* ordinal = taken.Find("ordinal");
+  const fastpath::Capture* text = taken.Find("text");
+  if (ordinal != nullptr && text != nullptr && &text->run.data()[-1] == &ordinal->run.back() &&
+      text->run.front().capitalized) {
+    return Refusal{"G12", "reply to something else " + fastpath::Quote(text->run.front().raw)};
+  }
+  if (auto refusal = fastpath::ReportedReply(taken, kClause)) return refusal;
+  return UnclearRecipient(taken);
+}
+
+std::optional<Refusal> NoPersonsTask(const Taken& taken) { return fastpath::NoTask(taken, kBeing); }
+
+std::vector<fastpath::Template> SystemTemplates() {
+  return {
+      {.id = "sys.stop",
+       .patterns =
+           {
+               "(stopp|stop|halt|ruhe|aufhören|still) [<please>]",
+               "(hör|hoer) auf [<please>]",
+               "sei [(jetzt|mal)] still",
+           }},
+      {.id = "sys.cancel",
+       .patterns =
+           {
+               "[(ach|ok|okay|nein)] [,] (abbrechen|abbruch|egal) [<please>]",
+               "[(ach|ok|okay)] [,] vergiss (es|das) [(wieder|einfach)]",
+               "[(ach|ok|okay)] [,] (lass|lassen) (es|das) [(gut sein|sein)]",
+               "schon gut",
+           }},
+      {.id = "sys.repeat",
+       .patterns =
+           {
+               "was hast du [(gerade|eben)] gesagt",
+               "wie bitte",
+               "(nochmal|noch mal|noch einmal) [<please>]",
+               "(wiederhol|wiederhole) [(das|es)] [(nochmal|noch mal|bitte)]",
+               "kannst du das [(nochmal|noch mal)] wiederholen",
+           }},
+      {.id = "sys.help",
+       .patterns =
+           {
+               "hilfe",
+               "was kannst du [(alles|so)] [(machen|tun)]",
+               "was kann ich [(dich|alles)] (fragen|sagen)",
+               "wie funktionierst du",
+           }},
+      {.id = "sys.undo",
+       .patterns =
+           {
+               "rückgängig [<please>]",
+               "mach (das|es) rückgängig",
+           }},
+      {.id = "sys.next",
+       .patterns =
+           {
+               "[und] (weiter|mehr|nächster|nächste) [<please>]",
+               "(zeig|lies) [mir] mehr",
+               "(der|die|das) (nächste|nächsten)",
+           }},
+      {.id = "sys.select",
+       .patterns =
+           {
+               "[(nimm|nehm)] [(der|die|das|den)] {ordinal} [(eintrag|termin|punkt|aufgabe|todo|eins)]",
+               "(der|die|das|den) mit [(dem|der)] {name}",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> QueryTemplates() {
+  return {
+      {.id = "query.list",
+       .patterns =
+           {
+               "was steht auf (der|meiner|die|unserer) {list}",
+               "lies [mir] (die|meine) {list} vor",
+           }},
+      {.id = "query.todos",
+       .patterns =
+           {
+               "was (hat|haben) {person} [(gerade|noch|aktuell|so)] offen",
+               "was (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] offen",
+               "(hab|habe) {person=ich} (ein|eine|einen|noch ein) <todo> (für|zu|wegen|zum) {topic}",
+           }},
+      {.id = "agent.status",
+       .patterns =
+           {
+               "wie weit ist <agent> [(mit|bei)] [(dem|der|den|meiner|meinem)] {topic}",
+               "wie weit ist <agent> [(gerade|schon|jetzt)]",
+               "was macht <agent> [(gerade|eigentlich|jetzt)]",
+               "ist <agent> [schon] fertig [(mit|bei)] [(dem|der|den)] {topic}",
+               "ist <agent> [schon] fertig",
+               "(gibt es|gibt's|gibts) [(was|etwas)] neues von <agent>",
+               "was (hat|sagt) <agent> [(zu|wegen)] [(dem|der|den)] {topic}",
+           }},
+      {.id = "query.calendar.customer",
+       .patterns =
+           {
+               "(was für|welche) kundentermine (stehen|hab ich|habe ich) {time} [an]",
+               "(hab|habe) ich {time} kundentermine",
+           }},
+      {.id = "query.calendar.next",
+       .patterns =
+           {
+               "was sind [(meine|die)] nächsten termine",
+               "[(was|wann) ist] [(mein|der)] nächster termin",
+               "[(meine|die)] nächsten termine",
+           }},
+      {.id = "query.calendar",
+       .patterns =
+           {
+               "was (hab|habe) ich {time} [(vor|an|für termine|im kalender)]",
+               "welche termine (hab|habe) ich {time}",
+               "welche termine stehen {time} an",
+               "was sind meine (kalendereinträge|termine|einträge) [für] {time}",
+               "was steht {time} (im|in meinem) kalender [an]",
+               "[(meine|die)] termine {time}",
+           }},
+      {.id = "query.free_time",
+       .patterns =
+           {
+               "bin ich {time} [noch] frei",
+               "(hab|habe) ich {time} [noch] zeit",
+           }},
+      {.id = "query.event_search",
+       .patterns =
+           {
+               "wann (ist|sind) [(der|die|das|mein|meine|meinen|unser|unsere)] {event}",
+               "wann (hab|habe) ich [(den|die|das|meinen|meine|mein)] {event={_eventref}} [(termin|dran)]",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> ListAndEventTemplates() {
+  return {
+      {.id = "list.add",
+       .patterns =
+           {
+               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) {item} auf (die|meine|der|unsere) {list}",
+               "(füg|füge) {item} (zur|der) {list} hinzu",
+           }},
+      {.id = "event.cancel",
+       .patterns =
+           {
+               "(sag|sage) (den|das|die|meinen|mein|unseren|unser) {event} ab",
+               "(sag|sage) (den|das|die|meinen|mein|unseren|unser) {event={_eventref}} ab",
+               "(den|das|die|mein|meinen) {event} absagen",
+           }},
+      {.id = "event.move",
+       .patterns =
+           {
+               "(verschieb|verschiebe|leg|lege) (den|das|die|mein|meinen) {event} (auf|nach|um) {time} [(vor|um)]",
+               "(verschieb|verschiebe) (den|das|die|mein|meinen) {event={_eventref}} (auf|nach) {time}",
+           },
+       .whole_time = "um"},
+  };
+}
+
+std::vector<fastpath::Template> AgentAndCallTemplates() {
+  return {
+      {.id = "agent.delegate",
+       .patterns =
+           {
+               "(frag|frage|sag|sage|bitte) <agent> [,] [:] {text}",
+               "[an] <agent> (:|,) {text}",
+               "<agent> soll [mal] {text}",
+               "(übergib|uebergib|gib) [das] [mal] an <agent> [:] [,] {text}",
+               "<coder> (:|,) {text}",
+               "[eine] (aufgabe|todo) (für|an) <coder> [:] [,] {text}",
+               "<coder> soll [mal] {text}",
+               "{text=(recherchier|recherchiere) {_}}",
+               "{text=(schreib|schreibe|erstell|erstelle) [mir] (ein|einen|das|den) (angebot|konzept|entwurf) {_}}",
+           }},
+      {.id = "call.start",
+       .patterns =
+           {
+               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} [(mal|bitte|jetzt|gleich)] an",
+               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} auf (dem|seinem|ihrem|sein|ihr) "
+               "{phone=(handy|mobiltelefon)} an",
+               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} "
+               "{phone=(mobil|privat|geschäftlich|dienstlich|daheim|zuhause|zu hause)} an",
+               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} (im|ins) {phone=büro} an",
+               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} auf der {phone=arbeit} an",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> MessageTemplates() {
+  return {
+      {.id = "message.reply",
+       .patterns =
+           {
+               "(antworte|antwort|beantworte) [<article>] {person} [per {channel}] (:|,) {text}",
+               "(antworte|antwort) {person=(ihm|ihr)} [(:|,|mit)] {text}",
+           },
+       .objection = UnclearReply},
+      // Without a text first, or "Nachricht" would be one.
+      {.id = "message.reply.ordinal",
+       .patterns =
+           {
+               "beantworte (die|der|den) {ordinal} [nachricht]",
+               "(antworte|antwort) auf (die|der|den) {ordinal} [nachricht]",
+               "beantworte (die|der|den) {ordinal} [nachricht] [(:|,|mit)] {text}",
+               "(antworte|antwort) auf (die|der|den) {ordinal} [nachricht] [(:|,|mit)] {text}",
+           },
+       .objection = UnclearReply},
+      // First, or "dass" would be a part of the text.
+      {.id = "message.channel.about",
+       .patterns =
+           {
+               "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} [,] "
+               "{clause=dass} {text}",
+               "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} "
+               "{text=wegen {_}}",
+           }},
+      {.id = "message.channel",
+       .patterns =
+           {
+               "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} (:|,) {text}",
+           }},
+      {.id = "message.override",
+       .patterns =
+           {
+               "<sayverb> [<article>] {person} [per {channel}] (direkt|sofort) [[,] ohne nachfrage] (:|,) {text}",
+           }},
+      {.id = "message.clause",
+       .patterns =
+           {
+               "<sayverb> [<article>] {person} [per {channel}] [,] {clause=(dass|ob)} {text}",
+               "(sag|sage|schreib|schreibe) [<article>] {person} [per {channel}] [,] "
+               "{clause=(er|sie) (soll|sollte|muss|möchte|kann)} {text}",
+               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] [,] "
+               "{clause=(dass|ob)} {text}",
+               "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] [,] "
+               "{clause=(dass|ob)} {text}",
+               "(richte|richt) [<article>] {person} [per {channel}] aus [,] {clause=(dass|ob)} {text}",
+               "(teil|teile) [<article>] {person} [per {channel}] mit [,] {clause=(dass|ob)} {text}",
+           }},
+      // What stands before ":" or "per" is the whole name, so these come first.
+      {.id = "message.verbatim",
+       .patterns =
+           {
+               "(<msgverb>|sag|sage) [<article>] {person} [per {channel}] : {text}",
+               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] : {text}",
+               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] : {text}",
+               "[(eine|ne)] [neue] nachricht (an|für) {person} per {channel} {text}",
+               "(schreib|schreibe) [<article>] {person} [per {channel}] , {text}",
+               "[(eine|ne)] [neue] nachricht (an|für) {person} {text}",
+               "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] , {text}",
+               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] , {text}",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> TaskTemplates() {
+  return {
+      {.id = "todo.for.delegate",
+       .patterns = {"(delegier|delegiere) [(das|es)] an {person} [(:|,)] {tt}"},
+       .objection = UnclearAssignee},
+      {.id = "todo.for",
+       .patterns =
+           {
+               "[<todoverb>] [<self>] [<art>] [neues] <todo> <fuer> {person=mich} [an] [{_capverb}] [(:|,)] {tt}",
+               "[<todoverb>] [<self>] [<art>] [neues] <todo> (<fuer> [(den|die)]|fürs|an) {person} [an] [(:|,)] {tt}",
+           },
+       .objection = UnclearAssignee},
+      {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}, .objection = NoPersonsTask},
+      {.id = "reminder.self", .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}"}},
+      {.id = "reminder.other", .patterns = {"(erinner|erinnere) {person1} {rt}"}},
+      {.id = "todo.self",
+       .patterns =
+           {
+               "[(neues|ein|eine)] <todo> ({time=bis [<capnext>] (<capday>)}|[für] {time=[<capnext>] (<capday>)}) "
+               "[{_capverb}] [(:|,)] {tt}",
+               "<todoverb> [<self>] [<art>] [neues] <todo> [an] [(:|,)] {tt}",
+               "[(neues|ein|eine)] <todo> [{_capverb}] [(:|,)] {tt}",
+               "als <todo> {_capverb} [(:|,)] {tt}",
+           }},
+      {.id = "todo.complete",
+       .patterns =
+           {
+               "(hak|hake) [(das|die)] [<todo>] {title} ab",
+               "(markier|markiere) [(das|die)] [<todo>] {title} als erledigt",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> NoteAndEventTemplates() {
+  return {
+      {.id = "idea.create",
+       .patterns =
+           {
+               "(idee|ideen) {_capverb} [(:|,)] {content}",
+               "[(neue|eine)] (idee|ideen) [(:|,)] {content}",
+               "als idee {_capverb} [(:|,)] {content}",
+               "ich (hab|habe) (eine|ne) idee [(:|,)] {content}",
+               "(notier|notiere|schreib|schreibe|speicher|speichere|halt|halte) [<self>] (die|eine|meine|ne) idee "
+               "[(auf|fest)] [(:|,)] {content}",
+               "(notier|notiere|schreib|schreibe) [<self>] [(mir|dir)] [mal] (als|eine|ne) idee [auf] [(:|,)] "
+               "{content}",
+           }},
+      {.id = "note.create",
+       .patterns =
+           {
+               "[(neue|eine)] notiz [(:|,)] {content}",
+               "als notiz {_capverb} [(:|,)] {content}",
+               "(notier|notiere) [(mir|dir)] [mal] [<please>] [(:|,)] {content}",
+               "(merk|merke) (dir|mir) [mal] [<please>] [(:|,)] [dass] {content}",
+               "(schreib|schreibe) [<self>] (dir|mir) [mal] [(kurz|bitte)] auf [(:|,)] [dass] {content}",
+               "zum mitschreiben [(:|,)] {content}",
+               "(behalt|behalte) (dir|mir) [<please>] [(:|,)] [dass] {content}",
+               "(mach|mache|schreib|schreibe) [<self>] (eine|ne) notiz [(:|,)] {content}",
+               "{content} [,] (notier|notiere) (das|es) [<please>]",
+           }},
+      {.id = "event.create",
+       .patterns =
+           {
+               "[(neuer|neuen|ein|einen)] {tt=(<eventword>) {_}} [(anlegen|eintragen)]",
+               "(trag|trage) [<self>] {tt} ein",
+               "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
+           },
+       .objection = NoNewEvent},
+  };
+}
+
+}  // namespace
+
+std::vector<fastpath::Template> Templates() {
+  return fastpath::Joined(SystemTemplates(), QueryTemplates(), ListAndEventTemplates(), AgentAndCallTemplates(),
+                          MessageTemplates(), TaskTemplates(), NoteAndEventTemplates());
+}
+
+}  // namespace kesp::lang::de

@@ -1,0 +1,78 @@
+#include "lang/de/time.h"
+
+#include <algorithm>
+
+#include "lang/time/parse.h"
+#include "lang/time/tokens.h"
+
+namespace kesp::lang::de {
+namespace {
+
+// Words that a time phrase may begin with, beside weekdays, holidays and parts of the day.
+constexpr std::string_view kTriggers[] = {
+    // clang-format off
+    "heute", "morgen", "übermorgen", "uebermorgen", "gestern", "vorhin", "mitternacht",
+    "today", "tomorrow", "next", "end", "by", "asap", "eod", "cob",
+    "um", "am", "an", "in", "im", "zum", "den", "bis", "ab", "von", "vom", "zwischen", "nach", "vor", "über",
+    "nächsten", "nächste", "nächster", "nächstes", "übernächsten", "übernächste", "übernächstes",
+    "kommenden", "kommende", "kommendes", "diesen", "diese", "dieses",
+    "jeden", "jede", "jedes", "alle", "täglich", "taeglich", "werktags",
+    "anfang", "mitte", "ende", "monatsende", "kw", "kalenderwoche",
+    "gegen", "circa", "ca", "etwa", "kurz", "halb", "viertel", "dreiviertel",
+    "zeitnah", "irgendwann", "demnächst", "später", "nachher", "bald", "spätestens",
+    "wenn", "sobald",
+    // clang-format on
+};
+
+// They say nothing about the time: behind a phrase they belong to what is said next, as in "morgen von der Post holen".
+constexpr std::string_view kNeverLast[] = {
+    // clang-format off
+    "noch", "bitte", "so", "also", "dann", "jeweils", "von", "vom", "ab", "gleich", "bald", "einmal",
+    // clang-format on
+};
+
+// Behind these a number is an hour or a week.
+constexpr std::string_view kNumberLeads[] = {
+    // clang-format off
+    "um", "gegen", "ca", "circa", "etwa", "ungefähr", "ungefaehr", "ab", "von", "bis", "und", "vor", "nach",
+    "halb", "viertel", "dreiviertel", "kw", "kalenderwoche",
+    // clang-format on
+};
+
+bool IsCount(std::string_view previous, std::string_view word) {
+  const time::Token token = time::Classify(word, time::German());
+  if (token.word != time::Word::kNumber) return false;
+  if (previous == "uhr") return token.value < 10;  // few say "16 Uhr 2" for two minutes past
+  const bool may_be_hour = token.value <= 24;      // or else a year
+  return may_be_hour && std::ranges::find(kNumberLeads, previous) == std::end(kNumberLeads);
+}
+
+bool IsTrigger(std::string_view word) {
+  if (std::ranges::find(kTriggers, word) != std::end(kTriggers)) return true;
+  switch (time::Classify(word, time::German()).word) {
+    case time::Word::kWeekday:
+    case time::Word::kWeekdayAdverb:
+    case time::Word::kHoliday:
+    case time::Word::kDaypart: return true;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+time::Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, const time::Options& options) {
+  return time::Parse(phrase, now, kind, options, time::German());
+}
+
+std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Time& now, core::TimeKind kind,
+                                            const time::Options& options) {
+  return time::Extract(utterance,
+                       {
+                           .is_trigger = IsTrigger,
+                           .parse = [&](std::string_view phrase) { return ParseTime(phrase, now, kind, options); },
+                           .never_last = kNeverLast,
+                           .is_count = IsCount,
+                       });
+}
+
+}  // namespace kesp::lang::de

@@ -1,0 +1,20 @@
+// German time phrases: "morgen um halb acht", "bis Ende nächster Woche", "jeden zweiten Dienstag". Any thread may call
+// these at any time.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "lang/time/extract.h"
+#include "lang/time/resolver.h"
+
+namespace kesp::lang::de {
+
+// What the phrase means at `now`, with German reasons.
+time::Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, const time::Options& options);
+
+// The time phrase inside an utterance.
+std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Time& now, core::TimeKind kind,
+                                            const time::Options& options);
+
+}  // namespace kesp::lang::de

@@ -1,0 +1,75 @@
+#include "lang/de/time.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "base/text.h"
+
+namespace kesp::lang::de {
+namespace {
+
+const Time kWednesday = *ParseRfc3339("2026-03-11T10:00:00+01:00");
+
+// The utterance with its time phrase in brackets.
+std::string Marked(std::string_view utterance) {
+  const auto found = ExtractTime(utterance, kWednesday, core::TimeKind::kReminder, {});
+  if (!found) return std::string(utterance);
+  const auto start = static_cast<size_t>(found->phrase.data() - utterance.data());
+  const std::string_view rest = utterance.substr(start + found->phrase.size());
+  return Format("{}[{}]{}", utterance.substr(0, start), found->phrase, rest);
+}
+
+constexpr std::string_view kMarked[] = {
+    "erinnere mich [morgen um 9] an den Müll",
+    "Grüße [am Freitag um 15 Uhr] an Anna",
+    "Müll rausbringen [jeden zweiten Dienstag um 18 Uhr]!",
+    "ruf Anna [heute Abend] an",
+    "die Steuer muss [bis Ende nächster Woche] fertig sein",
+    "Termin [von 14 bis 16 Uhr] beim Zahnarzt",
+    "der Bericht ist [am 15.] fällig.",
+    "trag [ca. um 7 Uhr] Joggen ein",
+    "Licht aus, [wenn ich zuhause bin]",
+    "ruf den Mann an",
+    "",
+
+    // Words without effect belong to the title.
+    "[bis morgen] bitte",
+    "[Morgen] noch Brot kaufen",
+    "Brief [morgen] von der Post holen",
+    "Laufen [am Montag] ab der Brücke",
+    "mich [morgen um 9] vom Bahnhof abholen",
+    "Erinnere mich [morgen] einen Kuchen zu backen",
+    "schreib [um 16 Uhr] eine Mail",
+    "[Morgen] gleich losfahren",
+    "erinnere mich [täglich] einmal zu lüften",
+
+    // A number that counts things is no hour.
+    "Erinnere mich [morgen] 2 Eier zu kaufen",
+    "[am Freitag] zwölf Leute einladen",
+    "[morgen um 7] joggen",
+    "Joggen [morgen 7]",
+    "Joggen [von 7 bis 8] im Park",
+    "Steuer [am 3. März 2027] machen",
+    "[um 16 Uhr] 2 Pakete abholen",
+    "[um 16 Uhr 30] joggen",
+
+    // Nor is a place in a row a day of the month.
+    "Erinnere mich [morgen] den zweiten Teil zu lesen",
+    "Miete [den 2.] zahlen",
+
+    // The longest, and the first of equally long ones.
+    "[heute] oder morgen",
+    "heute oder [morgen früh]",
+};
+
+TEST(ExtractTime, FindsTheWholePhraseAndNothingOfTheTitle) {
+  for (const std::string_view marked : kMarked) {
+    std::string utterance(marked);
+    std::erase_if(utterance, [](char c) { return c == '[' || c == ']'; });
+    EXPECT_EQ(Marked(utterance), marked);
+  }
+}
+
+}  // namespace
+}  // namespace kesp::lang::de

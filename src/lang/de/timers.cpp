@@ -1,0 +1,205 @@
+#include "lang/de/timers.h"
+
+#include <algorithm>
+#include <string>
+
+#include "base/text.h"
+#include "lang/de/durations.h"
+#include "lang/de/time.h"
+#include "lang/time/clock_command.h"
+
+namespace kesp::lang::de {
+namespace {
+
+using time::ClockWord;
+using time::kAlarm;
+using time::kTimer;
+
+constexpr std::string_view kSigns[] = {"timer", "eieruhr", "weck",   "alarm", "noch",
+                                       "übrig", "schlumm", "snooze", "wach"};
+
+constexpr std::string_view kIdle[] = {"bitte", "mal", "einmal", "jetzt", "sofort", "endlich", "doch"};
+
+constexpr std::string_view kNegations[] = {"nicht"};
+
+constexpr time::Rewrite kSpelling[] = {
+    {"„", ""}, {"“", ""}, {"\"", ""}, {"!", ""}, {"?", ""}, {"…", " "}, {";", ","},
+};
+
+constexpr time::Rewrite kSeries[] = {
+    {"jeden werktag", "werktags"},      {"an werktagen", "werktags"}, {"an jedem werktag", "werktags"},
+    {"jeden tag", "täglich"},           {"jeden morgen", "täglich"},  {"montags bis freitags", "werktags"},
+    {"montag bis freitag", "werktags"},
+};
+
+constexpr std::string_view kValueLeads[] = {"auf "};
+
+const Expression kCourtesies(
+    R"(^(?:(?:hey|hallo|ok|okay|also),? )?(?:(?:kannst|könntest|würdest) du (?:(?:mir|uns) )?)?|(?:,? danke)+$)");
+
+const Expression kCorrection(
+    R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
+    R"((?:(?:nein|nee|äh|ähm|öhm|ich meine?|sorry|korrektur|quatsch|lieber|besser)(?:\s*[,:]\s*|\s+))+)");
+
+const Expression kWake(R"(^wecke? (?:mich|uns) (?P<time>.+?)(?: auf)?$)");
+
+// Words that no item is called by, beside those that tell a time.
+constexpr std::string_view kNoNames[] = {
+    // clang-format off
+    "in", "ab", "um", "am", "für", "von", "halb", "viertel", "jeden", "diesen", "nächste", "nächsten", "kommenden",
+    "aus", "weg", "stopp", "stop", "stoppen", "löschen", "entfernen", "abbrechen", "beenden", "ausschalten", "ausmachen",
+    "abstellen", "deaktivieren", "pause", "kurz", "wieder",
+    "gleich", "bald", "später",
+    // clang-format on
+};
+
+bool IsWord(std::string_view text) {
+  return !text.empty() &&
+         std::ranges::all_of(text::Characters(text), [](char32_t c) { return c == U'-' || text::IsLetter(c); });
+}
+
+bool IsName(std::string_view word) { return IsWord(word) && std::ranges::find(kNoNames, word) == std::end(kNoNames); }
+
+const Expression kSnooze(
+    R"(^(?:schlummern|schlummer|schlummertaste|snooze|(?:noch|nochmal|gib mir noch) (.+?)(?: schlafen| schlummern)?)$)");
+constexpr std::string_view kAWhile[] = {"", "ein paar minuten", "ein bisschen", "kurz"};
+
+const Expression kAwake(R"(^(?:ich bin wach|(?:ist )?gut,? ich bin wach)$)");
+
+const Expression kTimeLeft(
+    R"(^(?:wie lange? (?:noch|(?:dauert|geht|braucht) es noch)|wie viel zeit (?:ist|bleibt) (?:noch(?: übrig)?|übrig))$)");
+
+std::optional<std::string> Snooze(std::string_view text) {
+  const auto snooze = kSnooze.Find(text);
+  if (!snooze) return {};
+  const std::string_view length = (*snooze)[1];
+  return std::string(std::ranges::find(kAWhile, length) == std::end(kAWhile) ? length : "");
+}
+
+constexpr struct {
+  std::string_view word;
+  std::string_view kind;
+} kClockWords[] = {
+    {"timer", kTimer},
+    {"eieruhr", kTimer},
+    {"wecker", kAlarm},
+    {"alarm", kAlarm},
+};
+
+// They tell where an item stands, not what it is for.
+constexpr std::string_view kPlaces[] = {"küchen", "radio", "reise"};
+
+// "geburtstagswecker" is called "Geburtstag".
+std::string NameBefore(std::string_view first) {
+  if (std::ranges::find(kPlaces, first) != std::end(kPlaces)) return "";
+  if (text::CountCharacters(first) > 6 && first.ends_with('s') && !first.ends_with("ss")) first.remove_suffix(1);
+  return std::string(first);
+}
+
+std::optional<ClockWord> FindClockWord(std::string_view word) {
+  if (word == "alarme") return ClockWord{kAlarm};
+  for (const auto& [end, kind] : kClockWords) {
+    if (!word.ends_with(end)) continue;
+    std::string_view first = word.substr(0, word.size() - end.size());
+    if (first.empty()) return ClockWord{kind};
+    if (text::CountCharacters(first) < 3) return {};
+    if (first.ends_with('-')) first.remove_suffix(1);
+    if (kind == kTimer && SpokenDuration(first)) {
+      std::string length(first);
+      std::ranges::replace(length, '-', ' ');
+      return ClockWord{.kind = kind, .before = std::move(length)};
+    }
+    if (!IsWord(first)) return {};
+    return ClockWord{.kind = kind, .name = NameBefore(first)};
+  }
+  return {};
+}
+
+const Expression kQuestions[] = {
+    Expression(R"(^wie (?:lange?|viel zeit) (?:läuft|dauert|hat|braucht|geht|bleibt|ist)(?: noch| es)? )"
+               R"((?:der|die|das|meine?|dem|auf dem|beim)(?: noch| es)? #(?: noch)?(?: übrig)?$)"),
+    Expression(R"(^(?:welche|was für|was für welche|wie viele) # )"
+               R"((?:habe? ich(?: gestellt| noch| eingestellt| an| aktiv| laufen)?|laufen(?: gerade| noch)?|)"
+               R"(sind (?:gestellt|aktiv|an)|gibt es|stehen an|habe? ich für (?P<day>.+?)(?: gestellt)?)$)"),
+    Expression(R"(^zeige?(?: mir)?(?: meine| die| alle| meinen| den)? #$)"),
+    Expression(
+        R"(^wann (?:klingelt|läutet|geht|piept|ist) (?:meine?|der|die|das) #(?: fertig|(?: morgen)?(?: los| ab)?)$)"),
+    Expression(R"(^habe? ich (?:(?:noch |schon )?einen|eine?) #(?: gestellt| an| laufen| aktiv)?)"
+               R"((?: für (?P<day>.+?))?(?: gestellt)?$)"),
+};
+
+// A verb of the third kind stops nothing alone: "mach den Wecker" needs its "aus".
+const Expression kCancel(
+    R"(^(?:(?:(?P<delete>lösch|lösche|löschen|entferne?|streiche?|deaktiviere?)|(?P<stop>stoppe?|stop|beenden?)|)"
+    R"((?P<split>brich|mach|schalte?|stelle?))(?: mir)? )?)"
+    R"((?:(?:den|die|das|meinen|meine?|(?P<all>alle|alle meine|sämtliche|beide|die beiden|beiden)) )?#(?: wieder)?)"
+    R"((?: (?:für|am) (?P<time>.+?)| (?P<time>(?:um|von) .+?))?)"
+    R"((?: (?:(?P<delete>löschen|entfernen|weg|deaktivieren)|(?P<particle>ab|aus)|)"
+    R"((?P<stop>stopp|stop|abbrechen|beenden|ausschalten|ausmachen|abstellen|stoppen)))?$)");
+
+const Expression kPause(
+    R"(^(?:pausiere?(?: den| die| das| meinen| mein)? #(?: an| pausieren| anhalten| pause| kurz an| kurz anhalten)?|)"
+    R"(halte?(?: den| die| das| meinen| mein)? # (?:an|pausieren|anhalten|pause|kurz an|kurz anhalten)|)"
+    R"(stoppe?(?: den| die| das| meinen| mein)? # (?:pause|kurz an)|)"
+    R"((?:(?:den|die|meinen) )?# (?:pausieren|anhalten|pause|kurz an|kurz anhalten))$)");
+
+const Expression kResume(
+    R"(^(?:setze?(?: den| die| das| meinen| mein)? # fort|)"
+    R"((?:starte?|mache?)(?: den| die| das| meinen| mein)? # (?:wieder(?: starten| an)?|weiter)|)"
+    R"((?:lasse?(?: den| die| das| meinen| mein)? |(?:den|die|meinen) )?# )"
+    R"((?:fort|fortsetzen|fortfahren|weiter|weiter ?laufen|weiterlaufen lassen|weitermachen|wieder(?: starten| an)?)|)"
+    R"(weiter mit (?:dem|der) #)$)");
+
+const Expression kChange(R"(^(?:ändere?|verschiebe?|verlege?)(?: mir)? (?:den|meinen|mein|die) # )"
+                         R"((?:auf|für|fuer|über|von|mit|in) (?:um )?(?P<value>.+?))"
+                         R"((?: (?:ein|an|stellen|einstellen|setzen|klingeln lassen|klingeln))?$)");
+
+const Expression kSet(
+    R"(^(?:(?P<verb>stelle?|setze?|mache?|starte?|lege?|schalte?|programmiere?) (?:(?:mir|uns) )?)"
+    R"((?:(?:noch|schnell) )*)?(?:(?:(?:noch )?einen|eine?|'?nen|neuen|(?P<definite>den|meinen|mein|die)) )?(?P<lead>.*?)$)");
+const Expression kSetEnd(
+    R"((?: (?:an|ein|starten|stellen|einstellen|setzen|gestellt|machen|laufen lassen|klingeln lassen|klingeln))+$)");
+const Expression kValue(R"(^(?:auf|für|fuer|über|von|mit|in) (?P<value>.+)$)");
+const Expression kNamed(
+    R"(^(?:(?:für|fuer|zum|zur|fürs) (?:(?:die|den|das|meinen?|mein) )?(?:mich|uns|(?P<name>[\p{L}-]{3,}))|)"
+    R"((?:namens|mit (?:dem )?namen|genannt) (?P<name>[\p{L}-]{3,})),?(?: (?P<rest>.*))?$)");
+const Expression kNamedAfter(
+    R"(^(?P<value>.+) für (?:(?:die|den|das|meinen?|mein) )?(?:mich|uns|(?P<name>[\p{L}-]{3,}))$)");
+
+const time::ClockSpeech kSpeech = {
+    .signs = kSigns,
+    .idle = kIdle,
+    .negations = kNegations,
+    .max_words = 15,
+    .spelling = kSpelling,
+    .courtesies = kCourtesies,
+    .correction = kCorrection,
+    .value_leads = kValueLeads,
+    .snooze = Snooze,
+    .awake = kAwake,
+    .time_left = kTimeLeft,
+    .wake = kWake,
+    .clock_word = FindClockWord,
+    .is_name = IsName,
+    .name_leads = false,
+    .capital_names = true,
+    .questions = kQuestions,
+    .cancel = kCancel,
+    .pause = kPause,
+    .resume = kResume,
+    .change = kChange,
+    .set = kSet,
+    .set_end = kSetEnd,
+    .value = kValue,
+    .named = kNamed,
+    .named_after = kNamedAfter,
+    .duration = SpokenDuration,
+    .parse_time = ParseTime,
+    .series = kSeries,
+};
+
+}  // namespace
+
+std::optional<core::Intent> ClockCommand(std::string_view text) { return time::ClockCommand(text, kSpeech); }
+
+}  // namespace kesp::lang::de

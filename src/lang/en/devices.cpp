@@ -1,0 +1,137 @@
+#include "fastpath/checks.h"
+#include "home/vocabulary.h"
+#include "lang/en/fast_path_parts.h"
+#include "lang/en/home_words.h"
+
+namespace kesp::lang::en {
+namespace {
+
+using fastpath::HasAny;
+using fastpath::Joined;
+using fastpath::Spoken;
+using fastpath::Token;
+using fastpath::Tokens;
+using Patterns = std::vector<std::string>;
+
+const home::Vocabulary& Home() {
+  static const home::Vocabulary kHome = home::Merge(std::vector{HomeWords()});
+  return kHome;
+}
+
+// Of a device, a room or a scene.
+bool IsName(Tokens run) {
+  return !run.HasPunctuation() && !run.HasSentenceEnd() && !HasAny(run, kDeviceFunction | kDeviceVerb) &&
+         !run.front().word.Is(kDeviceDeterminer);
+}
+
+// Without a verb before it the word must be one for a device.
+bool IsDevice(Tokens run) { return IsName(run) && Home().IsDeviceNoun(run.back().norm); }
+
+bool IsOpening(Tokens run) {
+  if (run.HasPunctuation() || HasAny(run, kDeviceVerb)) return false;
+  for (const Token& token : run) {
+    if (token.word.Is(kDeviceFunction) && !Home().IsAnything(token.raw)) return false;
+  }
+  return Home().IsAnything(run.back().raw) || Home().IsOpeningNoun(run.back().raw);
+}
+
+bool IsBrightness(Tokens run) { return Home().PercentOf(Spoken(run)).has_value(); }
+bool IsPercent(Tokens run) { return Home().HasPercent(Spoken(run)) && IsBrightness(run); }
+bool IsColor(Tokens run) { return !run.HasPunctuation() && Home().ColorOf(Spoken(run)).has_value(); }
+
+// The ways to name the device before saying what shall become of it.
+Patterns Orders(const std::string& verb, const std::string& wish) {
+  return {
+      verb + " [<devdet>] {target} " + wish,
+      "[<devdet>] {target1} " + wish,
+      "[" + verb + "] [<devdet>] {target=<devalias>} " + wish,
+  };
+}
+
+Patterns Switching(const std::string& state) {
+  return Joined(Orders("<swverb>", "[<where>] [back] " + state + " [<please>]"),
+                Orders("<swverb>", "[back] " + state + " [<where>]"),
+                Patterns{
+                    "<swverb> " + state + " [<devdet>] {target} [<where>]",
+                    "<swverb> " + state + " [<devdet>] {target=<devalias>} [<where>]",
+                });
+}
+
+}  // namespace
+
+std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
+  return {
+      {"devdet", "the|my|our|all the|all"},
+      {"devloc", "in the|in my|in|on the"},
+      {"swverb", "turn|switch|put"},
+      {"setverb", "set|turn|make|dim|put|change|switch"},
+      {"devalias", "_no_alias_"},  // no word is like that; a home puts the names of its devices here
+      {"where", "{where=<devloc> {area}}|{where={area=(downstairs|upstairs|everywhere)}}"},
+  };
+}
+
+std::vector<fastpath::Template> DeviceTemplates() {
+  return {
+      {.id = "query.device",
+       .patterns =
+           {
+               "(is|are) [<devdet>] {target} [<where>] {state=(on|off)}",
+               "(is|are) [<devdet>] {target=<devalias>} [<where>] {state=(on|off)}",
+               "how {property=(warm|hot|cold|humid)} is it [<where>]",
+               "(what's|what is) the {property=(temperature|humidity)} [<where>]",
+               "how many {property=degrees} is it [<where>]",
+               "{which=which} {target={opening}} (are|is) [still] [<where>] {state=(open|closed|shut)} [<where>]",
+               "{which=are} [there] [any] [still] {target={opening}} [still] [<where>] {state=(open|closed|shut)} "
+               "[<where>]",
+               "is [there] [still] {target={opening}} [still] [<where>] {state=(open|closed|shut)} [<where>]",
+           }},
+      {.id = "device.on", .patterns = Switching("on")},
+      {.id = "device.off", .patterns = Switching("off")},
+      {.id = "light.brightness",
+       .patterns = Joined(Orders("<setverb>", "[<where>] (to|at) {brightness} [percent]"),
+                          Orders("<setverb>", "[<where>] {brightness1}"))},
+      {.id = "light.change",
+       .patterns = Joined(Orders("<setverb>", "[<where>] {change=(brighter|dimmer|darker)}"),
+                          Patterns{
+                              "{change=(dim|brighten)} [<devdet>] {target} [<where>]",
+                              "turn {change=(up|down)} [<devdet>] {target} [<where>]",
+                          })},
+      {.id = "light.color", .patterns = Orders("<setverb>", "[<where>] [to] {color}")},
+      {.id = "scene.activate",
+       .patterns =
+           {
+               "[(activate|start|enable|turn on|switch to)] [<devdet>] {mode={_mw} mode} [<please>]",
+               "(activate|start) [<devdet>] {mode={mode1}} scene",
+               "[(activate|start)] scene {mode={mode1}}",
+           }},
+  };
+}
+
+std::vector<fastpath::SlotKind> DeviceSlotKinds() {
+  return {
+      {.name = "target", .max = 4, .check = IsName},
+      {.name = "target1", .max = 4, .check = IsDevice},
+      {.name = "area", .max = 4, .check = IsName},
+      {.name = "brightness", .max = 2, .check = IsBrightness},
+      {.name = "brightness1", .max = 2, .check = IsPercent},
+      {.name = "color", .max = 3, .check = IsColor},
+      {.name = "_mw", .max = 1, .check = IsName},
+      {.name = "mode1", .max = 3, .check = IsName},
+      {.name = "opening", .max = 4, .check = IsOpening},
+  };
+}
+
+// clang-format off
+std::vector<fastpath::WordSet> DeviceWordSets() {
+  return {
+      {kDeviceFunction, {"to", "in", "on", "off", "at", "and", "or", "for", "with", "not", "don't", "please",
+                         "brighter", "dimmer", "darker", "if", "what", "how", "is", "it", "up", "down", "of", "percent",
+                         "everywhere"}},
+      {kDeviceVerb, {"turn", "switch", "set", "make", "dim", "put", "call", "text", "tell", "ask", "remind", "add",
+                     "change"}},
+      {kDeviceDeterminer, {"the", "my", "our", "a", "an"}},
+  };
+}
+// clang-format on
+
+}  // namespace kesp::lang::en

@@ -1,0 +1,236 @@
+#include "lang/en/fast_path.h"
+
+#include "fastpath/matcher_for_tests.h"
+#include "fastpath/time_extractor_for_tests.h"
+#include "lang/en/time.h"
+
+namespace kesp::lang::en {
+namespace {
+
+const Time kWednesday = *ParseRfc3339("2026-03-11T10:00:00-05:00");
+const fastpath::TimeExtractorForTests<ExtractTime> kTime;
+
+const fastpath::Matcher& Matcher() {
+  static const auto matcher =
+      fastpath::Matcher::Compile(FastPath(), {.names = {{"devalias", {"Big Bertha"}}}, .time = &kTime}).value();
+  return *matcher;
+}
+
+std::string Understood(std::string_view sentence) { return Told(Matcher().Match(sentence, "", kWednesday)); }
+std::string UnderstoodInList(std::string_view sentence) { return Told(Matcher().Match(sentence, "list", kWednesday)); }
+
+TEST(EnglishFastPath, System) {
+  core::Expect(Understood, {
+                               {"system.stop", {"Stop!", "Be quiet", "Stop talking please"}},
+                               {"system.cancel", {"Never mind", "Okay, forget it", "No, cancel", "don’t bother"}},
+                               {"system.repeat", {"What did you just say?", "Say that again please"}},
+                               {"system.help", {"Help", "What can you do?"}},
+                               {"system.undo", {"Take that back"}},
+                               {"G01", {"Next", "Meeting", "", "?"}},
+                               {"-", {"Okay cancel that"}},
+                           });
+  core::Expect(UnderstoodInList, {
+                                     {"system.next", {"Next", "Show me more"}},
+                                     {"system.select | ordinal second", {"Take the second one"}},
+                                     {"system.select | name Anna Berg", {"The one with Anna Berg"}},
+                                     {"-", {"Take the sixth one"}},
+                                 });
+}
+
+TEST(EnglishFastPath, Questions) {
+  core::Expect(
+      Understood,
+      {
+          {"query.list | list shopping list", {"What's on my shopping list?", "Whats on the shopping list"}},
+          {"-", {"Read me the groceries"}},
+          {"query.todos | person i", {"what do i have to do?", "what do i have open"}},
+          {"query.todos | person my wife", {"What does my wife have left?"}},
+          {"agent.status | topic quote", {"Is Zededa done with the quote?"}},
+          {"query.calendar | time this week | +customer", {"What customer appointments do I have this week?"}},
+          {"query.calendar | +next", {"When is my next appointment?"}},
+          {"query.calendar | time tomorrow",
+           {"What do I have tomorrow, thanks", "Hey kesp, what do I have tomorrow", "What's on my calendar tomorrow?",
+            "What are my appointments for tomorrow?", "What do I have planned for tomorrow?"}},
+          {"query.free_time | time on Friday at 10", {"Am I free on Friday at 10?"}},
+          {"G12", {"What's on TV tonight?", "What do I have forgotten?", "Am I free to go?"}},
+          {"query.event_search | event appointment with Dr. Miller", {"When is my appointment with Dr. Miller?"}},
+          {"query.event_search | event dentist", {"When do I have the dentist?"}},
+          {"-", {"When do I have the delivery?"}},
+      });
+}
+
+TEST(EnglishFastPath, ListsAndEvents) {
+  core::Expect(
+      Understood,
+      {
+          {"list.add | item milk | list shopping list",
+           {"Can you please add milk to my shopping list?", "Put milk on the shopping list"}},
+          {"event.create | time tomorrow at 10 | title Meeting with Anna", {"Meeting with Anna tomorrow at 10"}},
+          {"event.create | time next Wednesday at noon | title lunch with Anna",
+           {"Schedule lunch with Anna next Wednesday at noon",
+            "Add lunch with Anna next Wednesday at noon to my calendar"}},
+          {"event.cancel | event meeting on Monday", {"Cancel the meeting on Monday"}},
+          {"event.move | event meeting | time 3pm", {"Move the meeting to 3pm"}},
+          {"event.move | event dentist | time Thursday", {"Move the dentist to Thursday"}},
+
+          {"G03", {"Cancel the meeting and tell Anna", "Move the meeting to Friday and tell Anna"}},
+          {"G12",
+           {"Move the milk to the shopping list", "Add lunch with Anna to my calendar tomorrow at noon",
+            "Put it on my calendar", "Add an appointment to the calendar"}},
+          {"G13", {"Meeting on Monday at 10 is cancelled", "Delete the meeting"}},
+      });
+}
+
+TEST(EnglishFastPath, AgentsAndCalls) {
+  core::Expect(Understood, {
+                               {"agent.delegate | text check the logs", {"Tell Zededa to check the logs"}},
+                               {"agent.delegate | text check the logs.",
+                                {"Claude Code: check the logs.", "Task for Claude Code: check the logs."}},
+                               {"agent.delegate | text Research trains to Rome", {"Research trains to Rome"}},
+                               {"call.start | person mom", {"call mom"}},
+                               {"call.start | person our landlord", {"Please call our landlord now"}},
+                               {"call.start | person Dr. Anna Miller", {"Call Dr. Anna Miller"}},
+                               {"call.start | person my wife | phone mobile", {"Call my wife on her mobile"}},
+                               {"-", {"Call him", "Call the Boss", "call anna"}},
+                           });
+}
+
+TEST(EnglishFastPath, Messages) {
+  core::Expect(Understood,
+               {
+                   {"message.send | person Anna | text I'm late. | verbatim",
+                    {"Text Anna: I'm late.", "Text Anna, I'm late.", "Message to Anna I'm late.",
+                     "Send Anna a quick message: I'm late."}},
+                   {"message.send | person Anna Berg | text I'm late | verbatim",
+                    {"Message to Anna Berg: I'm late", "Send a message to Anna Berg, I'm late"}},
+                   {"message.send | channel Signal | person Anna Berg | text I'm late | verbatim",
+                    {"Send a message to Anna Berg via Signal I'm late", "Signal to Anna Berg: I'm late"}},
+                   {"message.send | person Anna | text I got the package, thank you | verbatim",
+                    {"Write Anna: I got the package, thank you"}},
+                   {"message.send | clause that | person my wife | text I am late", {"Tell my wife that I am late"}},
+                   {"message.send | clause to | person Anna | text call me", {"Could you tell Anna to call me?"}},
+                   {"message.send | channel WhatsApp | clause that | person Anna | text I'm late",
+                    {"WhatsApp to Anna, that I'm late"}},
+                   {"message.send | channel email | person my boss | text about the invoice",
+                    {"email my boss about the invoice"}},
+                   {"message.send | person Anna | text yes! | +override_direct | verbatim",
+                    {"Text Anna right away, without asking: yes!"}},
+                   {"message.send | person him | text on my way | +reply | verbatim", {"Reply to him on my way"}},
+                   {"message.send | ordinal second | +reply | verbatim", {"Respond to the second message"}},
+                   {"message.send | ordinal second | text yes | +reply | verbatim", {"Answer the second message: yes"}},
+
+                   // Whom it is for, and where the text begins, must be plain.
+                   {"G12",
+                    {"Write Anna, Bob and Carl: party at 8", "Email Anna, Bob and Carl: hi", "Reply to Anna, Bob: yes",
+                     "Text Anna right away, Bob and Carl: yes", "Message to Mrs. Berg I'm late",
+                     "Message to Anna Berg I'm late", "Reply to him that I agree"}},
+                   {"G09", {"Text Anna: count me in"}},
+                   {"G15", {"Text Anna: how much is it"}},
+                   {"-", {"Text Anna and Bob: yes", "Text Everybody: hello", "Tell Dad we arrived safely"}},
+               });
+}
+
+TEST(EnglishFastPath, TasksAndReminders) {
+  core::Expect(
+      Understood,
+      {
+          {"todo.create | title buy milk",
+           {"New task: buy milk", "To-do buy milk", "Add a to do to buy milk", "Add buy milk to my todo list",
+            "task colon buy milk", "Add this as a task: buy milk"}},
+          {"todo.create | time by Friday | title buy milk", {"To-do by Friday: buy milk", "Task: buy milk by Friday"}},
+          {"todo.create | time tomorrow | title buy milk",
+           {"Task for tomorrow: buy milk", "Task: buy milk for tomorrow"}},
+          {"todo.create | person my wife | title buy milk", {"Todo for my wife: buy milk"}},
+          {"todo.create | person me | title buy milk", {"Add a task for me: buy milk"}},
+          {"todo.create | person Anna Berg | title write the report", {"Task for Anna Berg: write the report"}},
+          {"todo.create | person Anna | time by tomorrow | title take out the trash",
+           {"Anna should take out the trash by tomorrow"}},
+          {"todo.complete | title buy milk", {"Check off buy milk", "Mark the task buy milk as done"}},
+          {"reminder.create | person me | time tomorrow at 8 | title call Anna",
+           {"Remind me tomorrow at 8 to call Anna", "Remind me to call Anna tomorrow at 8"}},
+          {"reminder.create | person me | time on Friday at 3pm | title dentist",
+           {"Remind me on Friday at 3pm about the dentist"}},
+          {"reminder.create | person Anna | time tomorrow | title bring the keys",
+           {"Remind Anna to bring the keys tomorrow"}},
+          {"todo.create | person me | title call Anna",
+           {"Remind me to call Anna", "Remind me to call Anna, thank you"}},
+          {"todo.create | person me | title say thank you", {"Remind me to say thank you"}},
+
+          {"G02", {"Task: buy milk, no wait, bread"}},
+          {"G03", {"Remind me to buy milk and call Anna"}},
+          {"G04", {"Task: buy milk?"}},
+          {"G06", {"Remind me maybe tomorrow to buy milk"}},
+          {"G07", {"Remind me not to buy milk"}},
+          {"G08", {"Remind me on Monday or on Tuesday to buy milk"}},
+          {"G09", {"Task: letter to the"}},
+          {"G12",
+           {"To-do list", "Add a task to my to-do list", "Remind me about Christmas",
+            "Remind me to buy a Christmas tree", "Remind me to send the weekly report tomorrow",
+            "Dinner should be ready by 7", "Task for Anna Berg, take out the trash",
+            "Task for Anna Berg take out the trash", "Task for Anna and Bob take out the trash"}},
+          {"G14", {"Remind me to buy milk when it rains"}},
+          {"-", {"There should be milk", "Everything must go", "Lights should go on", "Remind my wife to buy milk"}},
+      });
+}
+
+TEST(EnglishFastPath, NotesAndIdeas) {
+  core::Expect(Understood,
+               {
+                   {"note.create | content the code is maybe 1234.",
+                    {"Note: the code is maybe 1234.", "Note to self: the code is maybe 1234.",
+                     "Take a note that the code is maybe 1234.", "Note that down: the code is maybe 1234."}},
+                   {"note.create | content Buy milk", {"Buy milk, note that down"}},
+                   {"note.create | content Buy milk. And bread. | +capture", {"Note: Buy milk. And bread."}},
+                   {"idea.create | content a tree house", {"New idea: a tree house", "I have an idea, a tree house"}},
+                   {"G03", {"Note: buy milk. And call Anna tomorrow."}},
+                   {"G12", {"Note that", "Note that down", "Idea: write it down"}},
+               });
+}
+
+TEST(EnglishFastPath, Devices) {
+  core::Expect(
+      Understood,
+      {
+          {"device.on | target kitchen light",
+           {"Please turn on the kitchen light", "Turn the kitchen light on", "Turn the kitchen light back on",
+            "kitchen light on"}},
+          {"device.on | target Big Bertha", {"Big Bertha on"}},
+          {"device.off | area kitchen | target lights | where in the kitchen",
+           {"Turn off the lights in the kitchen", "Turn the lights in the kitchen off",
+            "Turn off the lights in the kitchen thank you"}},
+          {"device.off | area upstairs | target lights | where upstairs", {"Turn the lights off upstairs"}},
+          {"light.set | brightness 30 | target bathroom light", {"Dim the bathroom light to 30 percent"}},
+          {"light.set | brightness fifty percent | target light", {"Set the light fifty percent"}},
+          {"light.set | color warm white | target lamp by the sofa", {"Set the lamp by the sofa to warm white"}},
+          {"light.set | change brighter | target bedroom light", {"Make the bedroom light brighter"}},
+          {"light.set | change Dim | target light", {"Dim the light"}},
+          {"scene.activate | mode movie mode", {"Activate movie mode"}},
+          {"scene.activate | mode Good Night", {"Start the Good Night scene", "Scene Good Night"}},
+          {"query.device_state | state on | target light", {"Is the light on?"}},
+          {"query.device_state | area bathroom | property warm | where in the bathroom",
+           {"How warm is it in the bathroom?"}},
+          {"query.device_state | opening windows | state open | target windows | which Which",
+           {"Which windows are still open?"}},
+          {"query.device_state | opening anything | state open | target anything", {"Is anything open?"}},
+
+          // What is to happen later or for a while is no name of a device.
+          {"G08",
+           {"Turn off the lights now", "Turn off the lights tomorrow", "Turn off the lights again",
+            "Turn on the light in ten minutes", "Turn off the lights seven o'clock",
+            "Turn off the lights in the morning"}},
+          {"-", {"Turn off the bedroom light at 7", "Kitchen on"}},
+      });
+}
+
+TEST(EnglishFastPath, Feedback) {
+  for (const std::string_view text : {"That's wrong", "No, that’s not what I meant", "You got it wrong", "Wrong answer",
+                                      "suggestion for kesp", "Feedback: the timer was too short"}) {
+    EXPECT_TRUE(FastPath().feedback(text)) << text;
+  }
+  for (const std::string_view text : {"The feedback form is broken", "feedbacks", "that's right"}) {
+    EXPECT_FALSE(FastPath().feedback(text)) << text;
+  }
+}
+
+}  // namespace
+}  // namespace kesp::lang::en

@@ -1,0 +1,95 @@
+#include "lang/en/emoji.h"
+#include "lang/en/request_pieces.h"
+#include "lang/en/requests.h"
+
+namespace kesp::lang::en {
+namespace {
+
+using requests::kPerson;
+
+const std::string kPersonHere = "(?P<t>" + kPerson + ")";
+const std::string kWhich = R"((?P<o>first|second|third|fourth|fifth|last)(?:\s+(?:one|message))?)";
+const std::string kNew = R"((?P<s>new|unread))";
+
+const std::string kMine = R"((?i)^(?:hey\s+)?(?:what\s+(?:)" + kNew +
+                          R"(\s+)?messages\s+do\s+i\s+have|what\s+are\s+my\s+(?:)" + kNew +
+                          R"(\s+)?messages|(?:do\s+i\s+have\s+)?any\s+messages(?:\s+for\s+me)?|my\s+messages|)" +
+                          R"(do\s+i\s+have\s+messages)\s*[?.!]?$)";
+
+const std::string kAny = R"((?i)^(?:hey\s+)?(?:do\s+i\s+have|have\s+i\s+got|are\s+there|any)\s+(?:any\s+)?)" + kNew +
+                         R"(\s+messages(?:\s+(?:from|on|in)\s+(?P<t>.+?))?\s*\??$)";
+
+const std::string kRead = R"((?i)^read\s+(?:me\s+)?(?:please\s+)?(?P<all>all\s+)?(?:of\s+)?(?:my\s+|the\s+)?)" + kNew +
+                          R"(?\s*messages(?:\s+from\s+)" + kPersonHere + R"()?\s*[.!]?$)";
+
+// The name is as short as may be: in "what did Anna last say" it has one word.
+const std::vector<std::string> kLatest = {
+    R"((?i)^what\s+did\s+(?P<t>)" + kPerson + R"(?)\s+(?:last\s+)?(?:write|send|say|text)(?:\s+last)?\s*\??$)",
+    R"((?i)^what\s+was\s+)" + kPersonHere + R"((?:'s|’s|s')\s+last\s+message\s*\??$)",
+};
+
+const std::string kMarkRead = R"((?i)^mark\s+(?:(?:everything|all(?:\s+messages)?)|(?:the\s+)?messages\s+from\s+)" +
+                              kPersonHere + R"(|(?:the\s+|my\s+)?(?P<a>[\p{L}]+)\s+messages)\s+as\s+read\s*[.!]?$)";
+
+const std::vector<std::string> kLink = {
+    R"((?i)^(?P<p>.+?)\s+is\s+the\s+same\s+(?:person\s+)?as\s+(?P<h>.+?)\s+on\s+(?P<v>.+?)\s*[.!]?$)",
+    R"((?i)^(?P<h>\S+(?:\s+\S+)?)\s+on\s+(?P<v>.+?)\s+is\s+(?P<p>.+?)\s*[.!]?$)",
+    R"(^(?P<p>\p{Lu}\S*(?:\s+\p{Lu}\S*)?)\s+is\s+(?P<h>\S+(?:\s+\S+)?)\s+on\s+(?P<v>.+?)\s*[.!]?$)",
+};
+
+const std::vector<std::string> kDefaultNetwork = {
+    R"((?i)^from\s+now\s+on\s+(?:always\s+)?(?:text|message|write)\s+)" + kPersonHere +
+        R"(\s+(?:on|via|over)\s+(?P<v>.+?)\s*[.!]?$)",
+    R"((?i)^always\s+(?:text|message|write)\s+)" + kPersonHere +
+        R"(\s+(?:on|via|over)\s+(?P<v>.+?)\s+from\s+now\s+on\s*[.!]?$)",
+};
+
+const std::string kEmojiWords = R"([\p{L}]+(?:\s+[\p{L}]+){0,2})";
+
+// "We need balloons and confetti" ends in no emoji.
+const std::string kTrailingEmoji = R"((?i)\s*,?\s+(?:(?:and\s+)?with\s+(?P<e>(?:a|an)?\s*)" + kEmojiWords +
+                                   R"()|and\s+(?P<e>(?:a|an)\s+)" + kEmojiWords +
+                                   R"()|and\s+(?P<n>[\p{L}]+(?:\s+[\p{L}]+){1,2}))\s*[.!]?$)";
+
+}  // namespace
+
+requests::MessageWords MessageWords(requests::Filter& filter) {
+  return {
+      .correction = filter.Add({kCorrection}),
+      .mine = filter.Add({kMine}),
+      .any = filter.Add({kAny}),
+      .read = filter.Add({kRead}),
+      .read_account = filter.Add({R"((?i)^read\s+(?:me\s+)?(?:my\s+|the\s+)?(?P<a>[\p{L}]+)\s+messages\s*[.!]?$)"}),
+      .latest = filter.Add(kLatest),
+      .again = filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+)" + kWhich + R"(\s+again\s*[.!]?$)"}),
+      .react = filter.Add({R"((?i)^react\s+(?:to\s+(?P<x>.+?)\s+)?with\s+(?P<e>.+?)\s*[.!]?$)"}),
+      .mark_read = filter.Add({kMarkRead}),
+      .summarize = filter.Add(
+          {R"((?i)^summari[sz]e\s+(?:the\s+)?(?:document|file|pdf)\s+from\s+)" + kPersonHere + R"(\s*[.!]?$)"}),
+      .link = filter.Add(kLink),
+      .unlink =
+          filter.Add({R"((?i)^forget\s+(?:the|that)\s+link(?:\s+(?:to|of|with)\s+)" + kPersonHere + R"()?\s*[.!]?$)"}),
+      .default_network = filter.Add(kDefaultNetwork),
+      .send_emoji = filter.Add({R"((?i)^send\s+)" + kPersonHere + R"(\s+(?:a|an)\s+(?P<e>.+?)\s*[.!]?$)"}),
+      .ordinal = filter.Add({R"((?i)^the\s+)" + kWhich + "$"}),
+      .question = filter.Add(
+          {R"(\?$)", R"((?i)^(?:hey\s*,?\s+)?(?:what|who|whom|whose|how|where|when|why|which)(?:'s|’s)?\s)"}),
+      .names = {.times = filter.Add({kRecent}), .followers = kAfterNames},
+      .no_names = {"you", "i", "we"},
+      .joined = filter.Add({R"((?i)^(?P<t>.+)\s+(?:from|on|in|via|over|using)\s+(?P<u>.+)$)"}),
+      .unread = {"unread"},
+      .scopes = {"new", "unread"},
+      .text_is_network = false,
+      .emoji = &Emoji(),
+  };
+}
+
+requests::ViaWords ViaWords(requests::Filter& filter) {
+  return {
+      .trailing_emoji = filter.Add({kTrailingEmoji}),
+      .identity_lead = R"((?:from|via|on|over|using)\s+(?:(?:my|the|our)\s+)?)",
+      .emoji = &Emoji(),
+  };
+}
+
+}  // namespace kesp::lang::en

@@ -1,0 +1,98 @@
+#include <algorithm>
+
+#include "fastpath/checks.h"
+#include "lang/en/fast_path_parts.h"
+#include "people/relations.h"
+
+namespace kesp::lang::en {
+namespace {
+
+using fastpath::BeginsWithWord;
+using fastpath::Content;
+using fastpath::HasAny;
+using fastpath::IsText;
+using fastpath::Token;
+using fastpath::Tokens;
+
+// "for" leads to a person.
+bool IsTitle(Tokens run) { return IsText(run) && run.front().norm != "for"; }
+
+bool IsList(Tokens run) { return !HasAny(run, kTodo) && run.back().norm.ends_with("list"); }
+bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
+bool IsTime(Tokens run) { return BeginsWithWord(run) && !HasAny(run, kNoTime); }
+bool IsEvent(Tokens run) { return IsText(run) && HasAny(run, kEventWord); }
+
+// An event that is named without such a word: "the dentist".
+bool IsEventReference(Tokens run) { return !run.HasPunctuation() && !HasAny(run, kNoEvent); }
+
+bool IsPerson(Tokens run) {
+  if (run.HasPunctuation()) return false;
+  const bool is_name = std::ranges::all_of(run, [&](const Token& token) {
+    const bool goes_on = !token.ends_sentence || &token == &run.back() || token.word.Is(kNameTitle);
+    return token.capitalized && !token.word.Is(kNotName) && goes_on;
+  });
+  if (is_name) return true;
+  const Token& last = run.back();
+  if (run.size() == 1) return !last.word.Is(kNotName) && people::IsRelationWord(last.norm);
+  return run.size() == 2 && run.front().word.Is(kPossessive) &&
+         (last.word.Is(kRelation) || people::IsRelationWord(last.norm));
+}
+
+}  // namespace
+
+std::vector<fastpath::SlotKind> SlotKinds() {
+  return {
+      {.name = "channel", .max = 1},
+      {.name = "clause", .max = 1, .content = Content::kMessage},
+      {.name = "item", .max = 6, .content = Content::kTitle},
+      {.name = "topic", .max = 6, .content = Content::kTitle},
+      {.name = "person", .max = 3, .check = IsPerson},
+      {.name = "person1", .max = 1, .check = IsPerson},
+      {.name = "tt", .punctuation = true, .content = Content::kTitle, .check = IsTitle},
+      {.name = "rt", .punctuation = true, .content = Content::kTitle, .check = IsText},
+      {.name = "title", .punctuation = true, .content = Content::kTitle, .check = IsText},
+      {.name = "text", .punctuation = true, .content = Content::kMessage, .check = BeginsWithWord},
+      {.name = "content", .punctuation = true, .content = Content::kFree, .check = BeginsWithWord},
+      {.name = "list", .max = 3, .check = IsList},
+      {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
+      {.name = "_eventref", .max = 4, .check = IsEventReference},
+      {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = IsTime},
+      {.name = "ordinal", .max = 1, .check = IsOrdinal},
+      {.name = "name", .max = 3, .check = IsPerson},
+      {.name = "_", .punctuation = true, .check = IsText},
+  };
+}
+
+// clang-format off
+std::vector<fastpath::WordSet> WordSets() {
+  return {
+      {kNotName, {"a", "an", "the", "it", "him", "her", "them", "me", "my", "us", "our", "you", "your", "i", "we",
+                  "they", "he", "she", "that", "this", "these", "those", "to", "about", "for", "with", "on", "at", "by",
+                  "in", "of", "and", "or", "if", "today", "tomorrow", "tonight", "yesterday", "monday", "tuesday",
+                  "wednesday", "thursday", "friday", "saturday", "sunday", "next", "everyone", "everybody", "all",
+                  "someone", "somebody", "anyone", "zededa", "claude", "please", "now", "right", "directly", "asap",
+                  "via", "email", "e-mail", "text", "what", "when", "who", "where", "whether", "i'm", "it's", "let's",
+                  "noon", "midnight",
+                  "there", "everything", "something", "nothing", "nobody", "self", "myself",
+                  "light", "lights", "lamp", "lamps", "heating", "door", "doors", "window", "windows"}},
+      {kPossessive, {"my", "our"}},
+      {kRelation, {"wife", "husband", "mom", "mother", "dad", "father", "boss", "brother", "sister", "son", "daughter",
+                   "partner", "girlfriend", "boyfriend", "assistant", "accountant", "landlord"}},
+      {kNameTitle, {"mr", "mrs", "ms", "dr", "prof"}},
+      {kEventWord, {"meeting", "appointment", "call", "event", "standup", "stand-up", "lunch", "dinner", "interview",
+                    "demo"}},
+      {kNoEvent, {"todo", "todos", "task", "tasks", "reminder", "reminders", "alarm", "alarms", "timer", "timers",
+                  "light", "lights", "deadline", "delivery", "order", "message", "email", "money", "time",
+                  "to", "and", "or", "if", "that", "it", "me", "you", "i", "please"}},
+      {kOrdinal, {"first", "second", "third", "fourth", "fifth", "last", "1st", "2nd", "3rd", "4th", "5th"}},
+      {kTodo, {"todo", "todos", "task", "tasks"}},
+      {kNoTime, {"todo", "open"}},
+      {kEmptyEvent, {"meeting", "appointment", "event", "a", "an", "new"}},
+      {kClause, {"that", "if", "whether"}},
+      {kBeing, {"be"}},
+      {kCalendar, {"calendar", "schedule"}},
+  };
+}
+// clang-format on
+
+}  // namespace kesp::lang::en

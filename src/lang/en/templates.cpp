@@ -1,0 +1,334 @@
+#include "fastpath/objections.h"
+#include "lang/en/fast_path_parts.h"
+
+namespace kesp::lang::en {
+namespace {
+
+using fastpath::Refusal;
+using fastpath::Taken;
+using fastpath::UnclearRecipient;
+
+std::optional<Refusal> NoNewEvent(const Taken& taken) {
+  if (auto refusal = fastpath::EmptyEvent(taken, kEmptyEvent)) return refusal;
+  // "Add lunch to my calendar tomorrow" names no lunch to my calendar.
+  if (const fastpath::Capture* title = taken.Find("tt")) {
+    for (size_t i = 1; i < title->run.size(); ++i) {
+      const std::string_view before = title->run[i - 1].norm;
+      if (title->run[i].word.Is(kCalendar) && (before == "my" || before == "the")) {
+        return Refusal{"G12", "the calendar is no part of the title"};
+      }
+    }
+  }
+  return fastpath::CancelledEvent(taken);
+}
+
+std::optional<Refusal> UnclearReply(const Taken& taken) {
+  if (auto refusal = fastpath::ReportedReply(taken, kClause)) return refusal;
+  return UnclearRecipient(taken);
+}
+
+std::optional<Refusal> NoPersonsTask(const Taken& taken) { return fastpath::NoTask(taken, kBeing); }
+
+std::vector<fastpath::Template> SystemTemplates() {
+  return {
+      {.id = "sys.stop",
+       .patterns =
+           {
+               "(stop|halt|quiet|silence|enough) [<please>]",
+               "stop talking",
+               "be quiet",
+               "shut up",
+           }},
+      {.id = "sys.cancel",
+       .patterns =
+           {
+               "[(oh|ok|no)] [,] (cancel|nevermind|abort) [<please>]",
+               "[(oh|ok|no)] [,] forget (it|that|about it)",
+               "[(oh|ok)] [,] (scratch that|don't bother|skip it)",
+           }},
+      {.id = "sys.repeat",
+       .patterns =
+           {
+               "what did you [just] say",
+               "(come again|pardon|say again)",
+               "(repeat|say) (that|it) [again] [<please>]",
+               "(repeat) [<please>]",
+           }},
+      {.id = "sys.help",
+       .patterns =
+           {
+               "help",
+               "what can you do",
+               "what can i (ask|say) [you]",
+               "how do you work",
+           }},
+      {.id = "sys.undo",
+       .patterns =
+           {
+               "undo [(that|it)] [<please>]",
+               "take that back",
+           }},
+      {.id = "sys.next",
+       .patterns =
+           {
+               "[and] (next|more) [<please>]",
+               "(show|read) [me] more",
+               "the next (one|ones)",
+           }},
+      {.id = "sys.select",
+       .patterns =
+           {
+               "[(take|pick|choose)] [the] {ordinal} [(one|item|entry|option)]",
+               "the one with {name}",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> QueryTemplates() {
+  return {
+      {.id = "query.list",
+       .patterns =
+           {
+               "(what is|what's) on (the|my|our) {list}",
+               "read [me] (the|my|our) {list}",
+           }},
+      {.id = "query.todos",
+       .patterns =
+           {
+               "what (does|has) {person} [(got|have)] (open|to do|left|on (his|her|their) plate)",
+               "what (do|have) {person=i} [(got|have)] (open|to do|left)",
+               "(do|have) {person=i} [(got|have)] (a|any) <todo> (for|about|regarding) {topic}",
+           }},
+      {.id = "agent.status",
+       .patterns =
+           {
+               "how far (is|has) <agent> [(got|gotten)] with [the] {topic}",
+               "how is <agent> doing with [the] {topic}",
+               "(what is|what's) <agent> (doing|working on) [right now]",
+               "is <agent> done [yet] with [the] {topic}",
+               "is <agent> done [yet]",
+               "any (news|update|updates) from <agent>",
+               "what did <agent> (say|find) about [the] {topic}",
+           }},
+      {.id = "query.calendar.customer",
+       .patterns =
+           {
+               "(what|which) (customer|client) (appointments|meetings) do i have {time}",
+               "(what|which) (customer|client) (appointments|meetings) are (there|coming up|scheduled) {time}",
+               "do i have [any] (customer|client) (appointments|meetings) {time}",
+           }},
+      {.id = "query.calendar.next",
+       .patterns =
+           {
+               "what are my next (appointments|meetings|events)",
+               "(what is|what's|when is) my next (appointment|meeting|event)",
+               "[my] (next|upcoming) (appointments|meetings|events)",
+           }},
+      {.id = "query.calendar",
+       .patterns =
+           {
+               "what do i have {time}",
+               "what are my (appointments|meetings|events|calendar entries) [for] {time}",
+               "(what is|what's) on my <cal> {time}",
+               "(what is|what's) on [(my|the) agenda] {time}",
+               "[my] (appointments|meetings) {time}",
+               "(what|which) (meetings|appointments) do i have {time}",
+               "what does my (day|week) look like {time}",
+           }},
+      {.id = "query.free_time",
+       .patterns =
+           {
+               "am i (free|available) {time}",
+               "do i have time {time}",
+           }},
+      {.id = "query.event_search",
+       .patterns =
+           {
+               "when (is|are) (my|the|our) {event}",
+               "when do i have (my|the|a) {event={_eventref}}",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> ListAndEventTemplates() {
+  return {
+      {.id = "list.add", .patterns = {"(add|put) {item} (to|on) (the|my|our) {list}"}},
+      {.id = "event.cancel", .patterns = {"(cancel|call off) (the|my|our) {event}"}},
+      {.id = "event.move",
+       .patterns =
+           {
+               "(move|reschedule|push|shift) (the|my|our) {event} to {time}",
+               "(move|reschedule) (the|my|our) {event={_eventref}} to {time}",
+           },
+       .whole_time = "at"},
+  };
+}
+
+std::vector<fastpath::Template> AgentAndCallTemplates() {
+  return {
+      {.id = "agent.delegate",
+       .patterns =
+           {
+               "(ask|tell) <agent> [,] [to] {text}",
+               "[hey] <agent> (:|,) {text}",
+               "<agent> should {text}",
+               "(hand|pass|give) (this|that|it) [over] to <agent> [:] [,] {text}",
+               "<coder> (:|,) {text}",
+               "[a] (task|todo) for <coder> [:] [,] {text}",
+               "<coder> should {text}",
+               "{text=research {_}}",
+               "{text=(write|draft|prepare) [me] (a|an|the) (proposal|quote|concept|draft) {_}}",
+           }},
+      {.id = "call.start",
+       .patterns =
+           {
+               "[<please>] call {person} [(now|<please>)]",
+               "[<please>] call {person} (on|at) [(his|her|their)] {phone=(mobile|cell|work|office|home)} "
+               "[(phone|number)] [<please>]",
+               "[<please>] call {person} {phone=(mobile|cell|work|office|home)} [(phone|number)] [<please>]",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> MessageTemplates() {
+  return {
+      {.id = "message.reply",
+       .patterns =
+           {
+               "(reply|respond) to {person} [via {channel}] (:|,) {text}",
+               "(reply|respond) to {person=(him|her|them)} [(:|,)] {text}",
+           },
+       .objection = UnclearReply},
+      {.id = "message.reply.ordinal",
+       .patterns =
+           {
+               "(reply|respond) to the {ordinal} (message|one) (:|,) {text}",
+               "(reply|respond) to the {ordinal} (:|,) {text}",
+               "answer the {ordinal} (message|one) (:|,) {text}",
+               "(reply|respond) to the {ordinal} (message|one)",
+               "answer the {ordinal} (message|one)",
+           },
+       .objection = UnclearReply},
+      // First, or "that" would be a part of the text.
+      {.id = "message.channel.about",
+       .patterns =
+           {
+               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} [,] {clause=that} {text}",
+               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} {text=about {_}}",
+               "{channel=(email|e-mail|mail)} {person} {text=about {_}}",
+           }},
+      {.id = "message.channel",
+       .patterns =
+           {
+               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} (:|,) {text}",
+               "{channel=(<chan>)} {person} (:|,) {text}",
+           }},
+      {.id = "message.override",
+       .patterns =
+           {
+               "<sayverb> {person} [via {channel}] (right away|directly|immediately) [[,] without asking] (:|,) {text}",
+           }},
+      {.id = "message.clause",
+       .patterns =
+           {
+               "(tell|text|message|write) {person} [via {channel}] [,] {clause=that} {text}",
+               "(send|write) {person} (a message|a text|a note) [via {channel}] [,] {clause=that} {text}",
+               "let {person} know [via {channel}] [,] {clause=that} {text}",
+               "ask {person} [via {channel}] [,] {clause=(if|whether)} {text}",
+               "(tell|ask) {person} [via {channel}] {clause=to} {text}",
+           }},
+      // What stands before ":" or "via" is the whole name, so these come first.
+      {.id = "message.verbatim",
+       .patterns =
+           {
+               "(<msgverb>|tell) {person} [via {channel}] : {text}",
+               "[(a|new)] (message|text|note) (to|for) {person} [via {channel}] : {text}",
+               "(write|send) (a message|a text|a note) (to|for) {person} [via {channel}] : {text}",
+               "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [via {channel}] : {text}",
+               "[(a|new)] (message|text|note) (to|for) {person} via {channel} {text}",
+               "send (a message|a text|a note) to {person} via {channel} {text}",
+               "(text|message|write) {person} [via {channel}] , {text}",
+               "(message|text) to {person} [via {channel}] , {text}",
+               "(write|send) (a message|a text|a note) (to|for) {person} [via {channel}] , {text}",
+               "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [via {channel}] , {text}",
+               "[(a|new)] (message|text|note) (to|for) {person} {text}",
+               "send (a message|a text|a note) to {person} {text}",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> TaskTemplates() {
+  return {
+      {.id = "todo.for.delegate",
+       .patterns = {"delegate [(this|it)] to {person} [(:|,)] {tt}"},
+       .objection = UnclearRecipient},
+      {.id = "todo.for",
+       .patterns =
+           {
+               "[<todoverb>] [<self>] [<art>] [new] <todo> for {person=me} [(:|,)] {tt}",
+               "[<todoverb>] [<art>] [new] <todo> for [the] {person} [(:|,)] {tt}",
+           },
+       .objection = UnclearRecipient},
+      {.id = "todo.for.modal",
+       .patterns = {"{person1} (should|needs to|has to|must) {tt}"},
+       .objection = NoPersonsTask},
+      {.id = "reminder.self", .patterns = {"remind {person=me} [,] {rt}"}},
+      {.id = "reminder.other", .patterns = {"remind {person1} {rt}"}},
+      {.id = "todo.self",
+       .patterns =
+           {
+               "[(new|a)] <todo> ({time=by [<capnext>] (<capday>)}|for {time=[<capnext>] (<capday>)}) [(:|,)] {tt}",
+               "<todoverb> [<self>] [<art>] [new] <todo> [(:|,)] {tt}",
+               "[(new|a)] <todo> [(:|,)] {tt}",
+               "(add|put|save|create) [(this|it)] as (a|an) <todo> [(:|,)] {tt}",
+               "add {tt} to my <todo> list",
+           }},
+      {.id = "todo.complete",
+       .patterns =
+           {
+               "(check|tick|cross) off [the] [<todo>] {title}",
+               "mark [the] [<todo>] {title} as (done|complete|completed|finished)",
+           }},
+  };
+}
+
+std::vector<fastpath::Template> NoteAndEventTemplates() {
+  return {
+      {.id = "idea.create",
+       .patterns =
+           {
+               "[(new|an)] (idea|ideas) [(:|,)] {content}",
+               "i (have|got|had) an idea [(:|,)] {content}",
+               "(note|save|write down|jot down) [(an|this|my|the)] (idea|ideas) [(:|,)] {content}",
+               "(note|save|add) [(this|it)] as an idea [(:|,)] {content}",
+           }},
+      {.id = "note.create",
+       .patterns =
+           {
+               "note [(this|that|it)] down [(:|,)] {content}",
+               "note to self [(:|,)] {content}",
+               "[(new|a)] note [(:|,)] {content}",
+               "(take|make) a note [(:|,)] [that] {content}",
+               "(jot|write) down [(:|,)] {content}",
+               "{content} [,] (note|write) (that|this|it) down",
+           }},
+      // What stands before "my calendar" is the whole title, so this comes before the third.
+      {.id = "event.create",
+       .patterns =
+           {
+               "[(a|new)] {tt=(<eventword>) {_}}",
+               "(put|add) {tt} (on|to|in) (my|the) <cal>",
+               "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
+           },
+       .objection = NoNewEvent},
+  };
+}
+
+}  // namespace
+
+std::vector<fastpath::Template> Templates() {
+  return fastpath::Joined(SystemTemplates(), QueryTemplates(), ListAndEventTemplates(), AgentAndCallTemplates(),
+                          MessageTemplates(), TaskTemplates(), NoteAndEventTemplates());
+}
+
+}  // namespace kesp::lang::en

@@ -1,0 +1,20 @@
+// English time phrases as the United States say them: "tomorrow at 5pm", "by end of next week", "every other Monday".
+// Any thread may call these at any time.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "lang/time/extract.h"
+#include "lang/time/resolver.h"
+
+namespace kesp::lang::en {
+
+// What the phrase means at `now`, with English reasons.
+time::Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, const time::Options& options);
+
+// The time phrase inside an utterance.
+std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Time& now, core::TimeKind kind,
+                                            const time::Options& options);
+
+}  // namespace kesp::lang::en

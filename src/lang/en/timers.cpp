@@ -1,0 +1,163 @@
+#include "lang/en/timers.h"
+
+#include <algorithm>
+#include <string>
+
+#include "base/text.h"
+#include "lang/en/durations.h"
+#include "lang/en/time.h"
+#include "lang/time/clock_command.h"
+
+namespace kesp::lang::en {
+namespace {
+
+using time::ClockWord;
+using time::kAlarm;
+using time::kTimer;
+
+constexpr std::string_view kSigns[] = {
+    // clang-format off
+    "timer", "alarm", "wake", "get me", "get us", "snooze", "more", "awake", "m up", "left", "longer", "long to go",
+    // clang-format on
+};
+
+constexpr std::string_view kIdle[] = {"please", "now", "just", "immediately", "finally"};
+
+constexpr std::string_view kNegations[] = {"not", "don't", "dont", "never"};
+
+constexpr time::Rewrite kSpelling[] = {
+    {"“", ""},      {"”", ""},      {"\"", ""},           {"!", ""}, {"?", ""}, {"…", " "}, {";", ","}, {"’", "'"},
+    {"a.m.", "am"}, {"p.m.", "pm"}, {"right now", "now"},
+};
+
+constexpr time::Rewrite kSeries[] = {
+    {"on weekdays", "every weekday"},
+    {"weekdays at", "every weekday at"},
+    {"every morning", "every day"},
+};
+
+constexpr std::string_view kValueLeads[] = {"for ", "to ", "at "};
+
+const Expression kCourtesies(
+    R"(^(?:(?:hey|ok|okay|so),? )?(?:(?:can|could|would|will) you )?|(?:,? (?:thanks|thank you))+$)");
+
+const Expression kCorrection(
+    R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
+    R"((?:(?:wait|no|nope|uh|umm?|i mean|sorry|actually|make (?:that|it)|scratch that|correction)(?:\s*[,:]\s*|\s+))+)");
+
+const Expression kWake(R"(^(?:wake|get) (?:me|us)(?: up)? (?P<time>.+)$)");
+
+// Words before "timer" that no timer is called by, beside numbers and those that tell a time.
+constexpr std::string_view kNoNames[] = {
+    // clang-format off
+    "a", "an", "the", "my", "your", "this", "that", "another", "new", "any", "all", "both", "every", "each", "next",
+    "last", "current", "of", "on", "off", "to", "for", "up", "what", "which", "many",
+    "hour", "hours", "minute", "minutes", "second", "seconds",
+    "set", "start", "make", "create", "add", "cancel", "stop", "delete", "remove", "clear", "kill", "end", "dismiss",
+    "disable", "pause", "hold", "freeze", "resume", "continue", "unpause", "restart", "change", "move", "update",
+    "reset", "push", "switch", "adjust", "turn", "shut", "show", "list", "check",
+    // clang-format on
+};
+
+bool IsName(std::string_view word) {
+  return std::ranges::all_of(text::Characters(word), text::IsLetter) &&
+         std::ranges::find(kNoNames, word) == std::end(kNoNames) && !IsNumber(word);
+}
+
+const Expression kSnooze(R"(^(?:snooze(?: it| the alarm)?(?: for (?P<length>.+))?|)"
+                         R"((?:give me )?(?:a few|(?P<count>.+?)) more(?P<unit> minutes?)?)$)");
+
+const Expression kAwake(R"(^i(?:'?m| am) (?:up|awake)$)");
+
+const Expression kTimeLeft(
+    R"(^how (?:much (?:time(?: is|'s) left|longer|time do i have left)|long (?:(?:is )?left|to go))$)");
+
+std::optional<std::string> Snooze(std::string_view text) {
+  const auto snooze = kSnooze.Find(text);
+  if (!snooze) return {};
+  const std::string_view count = (*snooze)["count"];
+  if (count.empty()) return std::string((*snooze)["length"]);
+  const std::string_view unit = snooze->Has("unit") ? (*snooze)["unit"] : " minutes";
+  return Format("{}{}", count, count.contains("minute") ? "" : unit);
+}
+
+std::optional<ClockWord> FindClockWord(std::string_view word) {
+  if (word == "timer" || word == "timers") return ClockWord{kTimer};
+  if (word == "alarm" || word == "alarms") return ClockWord{kAlarm};
+  return {};
+}
+
+const Expression kQuestions[] = {
+    Expression(R"(^how (?:much (?:time(?: is|'s) left on|longer (?:is|on|for)|time (?:does|is on))|)"
+               R"(long (?:(?:is )?left on|until|till|does)) (?:the|my) #)"
+               R"((?: (?:goes off|go off|is done|rings|have left|has left|left|ends|finished))?$)"),
+    Expression(
+        R"(^(?:what|which|how many|what are my|do i have (?:an?|any)|are there any|check my|any|)"
+        R"((?:show(?: me)?|list)(?: all)?(?: my)?) #)"
+        R"((?:(?: do i have| have i got| are there)?(?: set| running| on)?| (?:are|is) (?:set|running|on|active)))"
+        R"((?: for (?P<day>.+))?$)"),
+    Expression(R"(^(?:when(?: is|'s| does)|what time (?:is|does)) (?:my|the)(?: next)? #)"
+               R"((?: (?:set(?: for)?|go off|going off|ring))?(?:(?: for)? (?P<day>tomorrow))?$)"),
+};
+
+// A verb of the third kind stops nothing alone: "turn the alarm" needs its "off".
+const Expression kCancel(
+    R"(^(?:(?:(?P<delete>cancel|delete|remove|clear|disable)|)"
+    R"((?P<stop>stop|turn off|switch off|shut off|kill|end|dismiss)|(?P<split>turn|switch|shut)) )?)"
+    R"((?:(?:the|my|that|(?P<all>(?:all|both)(?: of)?(?: the| my)?|every|each)) )?#)"
+    R"((?: (?:for|on) (?P<time>.+?)| (?P<time>at .+?))?)"
+    R"((?: (?:(?P<delete>cancel|delete)|(?P<particle>off)|(?P<stop>stop)))?$)");
+
+const Expression kPause(R"(^(?:(?:pause|hold|freeze)(?: the| my)? #(?: pause| hold)?|# pause)$)");
+
+// "Start the timer" starts a new one.
+const Expression kResume(
+    R"(^(?:(?:resume|continue|unpause)(?: the| my)? #(?: again| resume)?|(?:re)?start(?: the| my)? # again|# resume)$)");
+
+const Expression kChange(
+    R"(^(?:change|move|update|reset|push|switch|adjust) (?:the|my) # (?:to|for|until) (?P<value>.+)$)");
+
+const Expression kSet(R"(^(?:(?P<verb>set|start|make|create|add|put on)(?: me| us)?(?: up)? )?)"
+                      R"((?:(?:another|a new|an|a|new|(?P<definite>the|my)) )?(?P<lead>.*?)$)");
+const Expression kSetEnd(R"( (?:on|going)$)");
+const Expression kValue(R"(^(?:for|to|at|of|on) (?P<value>.+)$)");
+const Expression kNamed(R"(^(?:called|named|labell?ed|for(?: the| my)?) (?P<name>\p{L}{3,}),?(?: (?P<rest>.*))?$)");
+const Expression kNamedAfter(R"(^(?P<value>.+) (?:for|called|named) (?:the )?(?:my )?(?P<name>\p{L}+)$)");
+
+const time::ClockSpeech kSpeech = {
+    .signs = kSigns,
+    .idle = kIdle,
+    .negations = kNegations,
+    .max_words = 17,
+    .spelling = kSpelling,
+    .courtesies = kCourtesies,
+    .correction = kCorrection,
+    .value_leads = kValueLeads,
+    .snooze = Snooze,
+    .awake = kAwake,
+    .time_left = kTimeLeft,
+    .wake = kWake,
+    .clock_word = FindClockWord,
+    .is_name = IsName,
+    .name_leads = true,
+    .capital_names = false,
+    .questions = kQuestions,
+    .cancel = kCancel,
+    .pause = kPause,
+    .resume = kResume,
+    .change = kChange,
+    .set = kSet,
+    .set_end = kSetEnd,
+    .value = kValue,
+    .named = kNamed,
+    .named_after = kNamedAfter,
+    .duration = SpokenDuration,
+    .parse_time = ParseTime,
+    .series = kSeries,
+};
+
+}  // namespace
+
+std::optional<core::Intent> ClockCommand(std::string_view text) { return time::ClockCommand(text, kSpeech); }
+
+}  // namespace kesp::lang::en

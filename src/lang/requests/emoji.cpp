@@ -1,0 +1,32 @@
+#include "lang/requests/emoji.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace kesp::lang::requests {
+
+std::optional<std::string> FindEmoji(std::string_view phrase, const EmojiWords& words) {
+  constexpr std::string_view kAround = " .,!";
+  phrase.remove_prefix(std::min(phrase.find_first_not_of(kAround), phrase.size()));
+  phrase = phrase.substr(0, phrase.find_last_not_of(kAround) + 1);
+
+  std::string name;
+  const std::string lower = text::Lower(phrase);
+  for (const std::string_view word : text::Words(lower)) {
+    if (std::ranges::find(words.fillers, word) != words.fillers.end()) continue;
+    if (!name.empty()) name += ' ';
+    name += word;
+  }
+  const auto find = [&words](std::string_view key) -> std::optional<std::string> {
+    const auto found = std::ranges::find(words.names, key, &std::pair<std::string_view, std::string_view>::first);
+    if (found == words.names.end()) return std::nullopt;
+    return std::string(found->second);
+  };
+  if (auto emoji = find(name)) return emoji;
+  if (!name.ends_with('s')) return std::nullopt;
+  name.pop_back();
+  return find(name);
+}
+
+}  // namespace kesp::lang::requests

@@ -1,0 +1,62 @@
+// Requests about the user's mail: what is new, reading, answering, writing, searching. One recogniser for every
+// language; what it listens for is the language's own.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "core/intent.h"
+#include "lang/requests/expressions.h"
+#include "lang/requests/mail_questions.h"
+
+namespace kesp::lang::requests {
+
+// What a search asks for. Each takes what it matched out of the sentence, but for its group "rest"; the next is tried
+// on what is left. Group "v" is what is sought.
+struct MailSearchWords {
+  Phrases when;        // "seit letzter Woche"
+  Phrases attachment;  // "mit PDF-Anhang"
+  Phrases unread;
+  Phrases label;
+  Phrases subject;
+  Phrases other_time;  // one that `when` does not know: nothing was understood
+  Phrases from;
+  Phrases to;
+  Phrases about;
+};
+
+// In the order in which they are tried. Groups: "s" new or unread, "p" a person, "o" which mail of a list, "rest" the
+// text, "pr" a pronoun; in `compose` "s" is the subject; in `search` "u" is unread, and "c" asks only how many.
+struct MailWords {
+  Phrases correction;           // of oneself: no request at all
+  MailQuestionWords questions;  // asked first; what they leave, and is still a question, last
+
+  Phrases any;            // "hab ich neue Mails von p"
+  Phrases read;           // "lies die neuen Mails von p vor"
+  Phrases wrote;          // "was hat p geschrieben"
+  Phrases latest;         // "lies die letzte Mail von p vor"
+  Phrases again;          // "lies die ganze Mail vor"
+  Phrases ordinal;        // "und die zweite"
+  Phrases date;           // "wann kam die zweite"
+  Phrases forward;        // "leite sie an p weiter: …"
+  Phrases reply;          // "antworte auf die Mail von p, dass …"
+  Phrases reply_pronoun;  // "antworte ihm: …"
+  Phrases compose;        // "schreib eine Mail an p: …"
+  Phrases search;         // "such Mails …"
+  MailSearchWords criteria;
+
+  Phrases several_people;  // what begins with several names, or is them: nobody knows whom a text is for
+
+  std::string_view unread;                // how the word for unread begins
+  std::string_view read_aloud;            // an ordinal behind it means a mail: "lies"
+  std::string_view next;                  // and so does one with this word,
+  std::string_view follow_up;             // or behind this start: "und "
+  std::string_view this_mail;             // the ordinal of the mail under discussion
+  std::vector<std::string_view> clauses;  // open reported speech: "dass"
+};
+
+// The request's intent: "query.mail", "mail.search", "mail.ask", "mail.reply", "mail.forward" or "mail.compose".
+std::optional<core::Intent> MailRequest(const Sentence& sentence, const MailWords& words);
+
+}  // namespace kesp::lang::requests

@@ -1,0 +1,79 @@
+#include "lang/requests/mail_window.h"
+
+#include <charconv>
+#include <string>
+#include <vector>
+
+#include "base/expression.h"
+#include "base/text.h"
+#include "lang/time/calendar.h"
+
+namespace kesp::lang::requests {
+namespace {
+
+const Expression kMonth(R"(^(\p{L}+)(?:\s+(\d{4}))?$)");
+
+}  // namespace
+
+MailCalendar::MailCalendar(const Time& now) : today_(time::DayOf(now)), zone_(now.zone()) {}
+
+MailWindow MailCalendar::Day(int64_t back) const { return Between(today_ - back, today_ - back + 1); }
+
+MailWindow MailCalendar::Week(int64_t back) const {
+  const CivilDay monday = time::MondayOf(today_) - 7 * back;
+  return Between(monday, monday + 7);
+}
+
+MailWindow MailCalendar::Month(int64_t back) const {
+  const CivilMonth month = CivilMonth(today_) - back;
+  return Between(CivilDay(month), CivilDay(month + 1));
+}
+
+MailWindow MailCalendar::Year(int64_t back) const {
+  const int64_t year = today_.year() - back;
+  return Between(CivilDay(year), CivilDay(year + 1));
+}
+
+MailWindow MailCalendar::LastWeekday(Weekday weekday) const {
+  const CivilDay day = time::NextWeekday(today_, weekday) - 7;
+  return Between(day, day + 1);
+}
+
+MailWindow MailCalendar::MonthOfYear(int month, std::optional<int> year) const {
+  const int64_t latest = month > today_.month() ? today_.year() - 1 : today_.year();
+  const CivilMonth first(year ? *year : latest, month);
+  return Between(CivilDay(first), CivilDay(first + 1));
+}
+
+MailWindow MailCalendar::DayOfYear(int month, int day, std::optional<int> year) const {
+  CivilDay found(year ? *year : today_.year(), month, day);
+  if (!year && found > today_) found = CivilDay(today_.year() - 1, month, day);
+  return Between(found, found + 1);
+}
+
+MailWindow MailCalendar::Between(const CivilDay& from, const CivilDay& to) const {
+  return {.from = Time::At(CivilSecond(from), zone_), .to = Time::At(CivilSecond(to), zone_)};
+}
+
+std::optional<int64_t> CountDays(std::string_view text, std::span<const time::ValueWord> numbers,
+                                 std::span<const time::ValueWord> units) {
+  const std::vector<std::string_view> words = text::Words(text);
+  if (words.size() != 2) return std::nullopt;
+  int number = time::Find(numbers, words[0]).value_or(0);
+  const char* const end = words[0].data() + words[0].size();
+  if (number == 0 && std::from_chars(words[0].data(), end, number).ptr != end) return std::nullopt;
+  const std::optional<int> unit = time::Find(units, words[1]);
+  if (!unit || number <= 0) return std::nullopt;
+  return int64_t{number} * *unit;
+}
+
+std::optional<MailWindow> NamedMonth(std::string_view text, std::span<const time::ValueWord> months,
+                                     const MailCalendar& calendar) {
+  const std::optional<Match> match = kMonth.Find(text);
+  const std::optional<int> month = match ? time::Find(months, (*match)[1]) : std::nullopt;
+  if (!month) return std::nullopt;
+  return calendar.MonthOfYear(*month,
+                              match->Has(2) ? std::optional(std::stoi(std::string((*match)[2]))) : std::nullopt);
+}
+
+}  // namespace kesp::lang::requests

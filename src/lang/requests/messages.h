@@ -1,0 +1,87 @@
+// Requests about chat messages: what is new, reading, reacting, whose address is whose.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/expression.h"
+#include "core/intent.h"
+#include "lang/requests/emoji.h"
+#include "lang/requests/expressions.h"
+#include "lang/requests/names.h"
+
+namespace kesp::lang::requests {
+
+// The names and other names of the user's own messaging accounts, in lower case.
+using Identities = std::vector<std::string>;
+
+// In the order in which they are tried. Groups: "s" new or unread, "t" a person or an account, "a" an account, "all",
+// "o" which of a list, "x" what is reacted to, "e" an emoji in words, "p" a person, "h" a handle, "v" a network.
+struct MessageWords {
+  Phrases correction;  // of oneself: no request at all
+
+  Phrases mine;             // "welche neuen Nachrichten hab ich"
+  Phrases any;              // "gibt es neue Nachrichten von t"
+  Phrases read;             // "lies alle Nachrichten von t vor"
+  Phrases read_account;     // "lies die a-Nachrichten vor"
+  Phrases latest;           // "was hat t zuletzt geschrieben"
+  Phrases again;            // "lies die zweite nochmal vor"
+  Phrases react;            // "reagiere auf x mit e"
+  Phrases mark_read;        // "markiere die Nachrichten von t als gelesen"
+  Phrases summarize;        // "fass das Dokument von t zusammen"
+  Phrases link;             // "p ist h auf v"
+  Phrases unlink;           // "vergiss die Verknüpfung mit t"
+  Phrases default_network;  // "schreib t ab jetzt per v"
+  Phrases send_emoji;       // "schick t ein e"
+
+  Phrases ordinal;   // what x may be: "die zweite Nachricht"
+  Phrases question;  // a sentence that is one links nobody
+
+  NameWords names;
+  std::vector<std::string_view> no_names;  // no name begins with one of these: "you"
+  Phrases joined;                          // a person "t" and an account "u", or the other way: "Anna auf WhatsApp"
+
+  std::vector<std::string_view> unread;  // how words for unread begin
+  std::vector<std::string_view> scopes;  // in place of an account: "neuen"
+  bool text_is_network = true;           // "text" alone means SMS
+  const EmojiWords* emoji = nullptr;
+};
+
+// The request's intent: "query.messages", or one of those that begin with "message.".
+std::optional<core::Intent> MessageRequest(const Sentence& sentence, const Identities& identities,
+                                           const MessageWords& words);
+
+// Whether the phrase names a messaging network or ends in one of the user's accounts.
+bool NamesAccount(std::string_view phrase, const Identities& identities, const MessageWords& words);
+
+// Parts of a message request that are no part of the message: "…, mit einem Herz", "von meinem Geschäftskonto".
+struct ViaWords {
+  Phrases trailing_emoji;     // "e" an emoji in words; "n" one that counts only by its full name
+  std::string identity_lead;  // an expression for what stands before an account
+  const EmojiWords* emoji = nullptr;
+};
+
+// Takes such parts off. Any thread may use it at any time; the words must outlive it.
+class MessageVia final {
+ public:
+  struct Split {
+    std::string rest;
+    std::map<std::string, std::string> spans;  // "emoji" and "identity", at least one
+  };
+
+  MessageVia(const ViaWords& words, Identities identities);
+
+  // Nothing when there is no such part.
+  std::optional<Split> Take(const Sentence& sentence) const;
+
+ private:
+  const ViaWords& words_;
+  std::unique_ptr<const Expression> identity_;  // null without accounts
+};
+
+}  // namespace kesp::lang::requests
