@@ -30,12 +30,12 @@ test: packages
 	@tools/check_rooms
 	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=address,undefined >/dev/null
 	@TIMEFORMAT='built in %0R s'; time cmake --build build/test
-	@ctest --test-dir build/test --output-on-failure -j $$(nproc)
+	@ctest --no-tests=error --test-dir build/test --output-on-failure -j $$(nproc)
 
 test-threads: packages
 	@$(CONFIGURE) -S . -B build/threads -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=thread >/dev/null
 	@cmake --build build/threads
-	@ctest --test-dir build/threads --output-on-failure -j $$(nproc)
+	@ctest --no-tests=error --test-dir build/threads --output-on-failure -j $$(nproc)
 
 bench: packages
 	@$(CONFIGURE) -S . -B build/release -DCMAKE_CXX_FLAGS=-O2 -DKESP_REVISION=$(REVISION) >/dev/null

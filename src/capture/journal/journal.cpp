@@ -87,6 +87,7 @@ Result<std::vector<std::string>> Journal::Query(const Context&, const core::Acti
   const capability::Question question(action);
   std::vector<std::string> lines;
   const std::unique_lock lock(mutex_);
+  lines.reserve(items_.size());
   for (const Item& item : items_ | std::views::reverse) {
     if (item.open && question.IsAnsweredBy(item.capability, item.person)) lines.push_back(item.line);
   }

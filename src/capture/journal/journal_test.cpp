@@ -188,12 +188,15 @@ TEST_F(JournalTest, FailuresLeaveNoTrace) {
   const core::Action large = Make("note.create", {{"content", std::string(8 << 20, 'x')}});
   EXPECT_THAT(journal->Execute(ctx_, "b", large).error().text(),
               testing::MatchesRegex(R"(jsonl: line too large \(8388[0-9]+ bytes, limit 8388608\))"));
+  const std::string file = folder_.Path("journal.jsonl");
+  ASSERT_EQ(chmod(file.c_str(), 0400), 0);
   {
     const FolderRights rights(folder_.path(), 0500);
     EXPECT_FALSE(journal->Execute(ctx_, "b", Make("note.create")));
     EXPECT_FALSE(journal->Set("journal-1", {.done = true}));
     EXPECT_FALSE(journal->MarkFired("journal-1", now_, true));
   }
+  ASSERT_EQ(chmod(file.c_str(), 0600), 0);
   EXPECT_EQ(changes_, 0);
   EXPECT_EQ(Content(), content);
   EXPECT_EQ(json::Write(*journal->Get("journal-1")) + "\n", content);

@@ -31,8 +31,8 @@ std::unique_ptr<KeyLog> OpenDoneLog(const file::FolderLock& folder, std::string_
 // The id of the issue that an action becomes: a UUID, the same for every attempt.
 std::string IssueId(std::string_view team, std::string_view key);
 
-// All operations may run at once from any thread. The polish of an issue goes on in the background, in `tasks`, and may
-// outlive the target; whatever the polisher uses outlives `tasks`.
+// All operations may run at once from any thread, and end before `tasks` does. The polish of an issue goes on there in
+// the background and may outlive the target; whatever the polisher uses outlives `tasks`.
 class Target final : public capability::Target, public capability::Querier {
  public:
   struct Options {
