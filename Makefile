@@ -26,9 +26,10 @@ run: packages
 	@cmake --build build/release --target kesp
 	@build/release/kesp $(or $(ARGS),help)
 
+# Not optimised: that compiles in half the time.
 test: packages
 	@tools/check_rooms
-	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=address,undefined >/dev/null
+	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O0 -DKESP_SANITIZE=address,undefined >/dev/null
 	@TIMEFORMAT='built in %0R s'; time cmake --build build/test
 	@ctest --no-tests=error --test-dir build/test --output-on-failure -j $$(nproc)
 

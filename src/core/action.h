@@ -22,7 +22,7 @@ class Params final {
   std::string Text(std::string_view key) const;
   bool Flag(std::string_view key) const;
   int64_t Int(std::string_view key) const;
-  std::vector<std::string> Texts(std::string_view key) const;  // a single text counts as a list of one
+  std::vector<std::string> Texts(std::string_view key) const;  // one text that is not empty is a list of one
 
   template <json::Record T>
   std::optional<T> As(std::string_view key) const {

@@ -9,29 +9,29 @@ namespace kesp::people {
 JSON_FIELDS(Channel,
             Field("kind", &Channel::kind),
             Field("address", &Channel::address),
-            Field("preferred", &Channel::preferred, kOmitEmpty),
-            Field("business", &Channel::business, kOmitEmpty),
-            Field("identity", &Channel::identity, kOmitEmpty))
+            Field("preferred", &Channel::preferred),
+            Field("business", &Channel::business),
+            Field("identity", &Channel::identity))
 
 JSON_FIELDS(Phone,
-            Field("label", &Phone::label, kOmitEmpty),
+            Field("label", &Phone::label),
             Field("number", &Phone::number),
-            Field("preferred", &Phone::preferred, kOmitEmpty))
+            Field("preferred", &Phone::preferred))
 
 JSON_FIELDS(Entity,
             Field("id", &Entity::id),
             Field("kind", &Entity::kind),
             Field("name", &Entity::name),
-            Field("aliases", &Entity::aliases, kOmitEmpty),
-            Field("learned_aliases", &Entity::learned_aliases, kOmitEmpty),
-            Field("pronunciations", &Entity::pronunciations, kOmitEmpty),
-            Field("roles", &Entity::roles, kOmitEmpty),
-            Field("relations", &Entity::relations, kOmitEmpty),
-            Field("channels", &Entity::channels, kOmitEmpty),
-            Field("phones", &Entity::phones, kOmitEmpty),
-            Field("company", &Entity::company, kOmitEmpty),
+            Field("aliases", &Entity::aliases),
+            Field("learned_aliases", &Entity::learned_aliases),
+            Field("pronunciations", &Entity::pronunciations),
+            Field("roles", &Entity::roles),
+            Field("relations", &Entity::relations),
+            Field("channels", &Entity::channels),
+            Field("phones", &Entity::phones),
+            Field("company", &Entity::company),
             Field("active", &Entity::active),
-            Field("manual", &Entity::manual, kOmitEmpty))
+            Field("manual", &Entity::manual))
 
 bool Entity::HasRole(std::string_view role) const { return std::ranges::find(roles, role) != roles.end(); }
 

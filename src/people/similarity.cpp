@@ -1,11 +1,8 @@
 #include "people/similarity.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
-#include <cstddef>
 #include <cstdint>
-#include <memory_resource>
 #include <utility>
 #include <vector>
 
@@ -29,10 +26,8 @@ size_t Distance(std::u32string_view a, std::u32string_view b, size_t limit) {
   // A change takes away one letter and brings another at most. This alone refuses most names.
   if (static_cast<size_t>(std::popcount(Letters(a) ^ Letters(b))) > 2 * limit) return beyond;
 
-  std::array<std::byte, 1024> space;  // enough for names, without a visit to the heap
-  std::pmr::monotonic_buffer_resource memory(space.data(), space.size());
   const size_t width = b.size() + 1;
-  std::pmr::vector<size_t> rows(3 * width, beyond, &memory);
+  std::vector<size_t> rows(3 * width, beyond);
   size_t* before = rows.data();  // the row above the last one
   size_t* last = before + width;
   size_t* row = last + width;

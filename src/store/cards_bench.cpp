@@ -34,6 +34,18 @@ core::Card Sample(int64_t number) {
   return card;
 }
 
+void WriteCard(benchmark::State& state) {
+  const core::Card card = Sample(1);
+  for (auto _ : state) benchmark::DoNotOptimize(json::Write(card));
+}
+BENCHMARK(WriteCard);
+
+void ReadCard(benchmark::State& state) {
+  const std::string line = json::Write(Sample(1));
+  for (auto _ : state) benchmark::DoNotOptimize(json::Read<core::Card>(line));
+}
+BENCHMARK(ReadCard);
+
 double ResidentMegabytes() {
   std::ifstream file("/proc/self/statm");
   double total = 0;

@@ -2,10 +2,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <thread>
 
 #include "base/log.h"
+#include "base/queue.h"
 #include "base/temp_folder.h"
 
 namespace kesp::store {
@@ -187,6 +189,19 @@ TEST_F(CardFileTest, PruneAlsoForgetsWhatTheFileNoLongerHolds) {
   EXPECT_EQ(cards->Card("a"), nullptr);
 }
 
+// The cards are gone from the file by then, so a later prune would not find them there.
+TEST_F(CardFileTest, PruneForgetsAlsoWhenTheFolderCannotBeMadeDurable) {
+  const auto cards = Open();
+  cards->SaveCard(MakeCard("a"));
+  ASSERT_EQ(::chmod(path_.c_str(), 0644), 0);  // to be read without the rights of root
+  {
+    const FolderRights rights(temp_.path(), 0300);
+    EXPECT_FALSE(cards->Prune(Time(2000), nullptr));
+  }
+  EXPECT_EQ(cards->Card("a"), nullptr);
+  EXPECT_THAT(Lines(), IsEmpty());
+}
+
 TEST_F(CardFileTest, AFailedPruneChangesNothing) {
   const auto cards = Open();
   cards->SaveCard(MakeCard("a"));
@@ -202,10 +217,25 @@ TEST_F(CardFileTest, ACardThatCannotBeWrittenIsStillServed) {
   log::Capture capture;
   cards->SaveCard(MakeCard("a"));
   EXPECT_NE(cards->Card("a"), nullptr);
-  const std::vector<log::Record> records = capture.Take();
-  ASSERT_EQ(records.size(), 1);
-  EXPECT_EQ(records[0].message, "store: appending a card failed; it is kept in memory only");
-  EXPECT_EQ(records[0].fields.front(), log::Field("request", "a"));
+  EXPECT_THAT(capture.Take(),
+              ElementsAre(log::Record{log::Level::kError,
+                                      "store: appending a card failed; it is kept in memory only",
+                                      {{"request", "a"}, {"err", "open " + path_ + ": Is a directory"}}}));
+}
+
+// The disk is a pipe here, which takes the card only once somebody reads.
+TEST_F(CardFileTest, NobodyElseWaitsForTheDisk) {
+  const auto cards = Open();
+  ASSERT_EQ(::mkfifo(path_.c_str(), 0600), 0);
+  const log::Capture capture;  // of the complaint that a pipe cannot be synced
+  Queue<bool> answers(1);
+  const std::jthread saver([&cards] { cards->SaveCard(MakeCard("a", 1000, std::string(200'000, 'x'))); });
+  const std::jthread asker([&cards, answers]() mutable {
+    while (cards->Card("a") == nullptr) std::this_thread::yield();
+    answers.TryPush(cards->Admit(MakeRequest("a", "hello"), seconds(0)).has_value());
+  });
+  EXPECT_TRUE(answers.Pop(Context().Within(seconds(10))));
+  EXPECT_TRUE(file::Read(path_));
 }
 
 // Saves of one card must reach memory and file in one order, or an older state is back after a restart.

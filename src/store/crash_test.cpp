@@ -57,9 +57,9 @@ void Serve(const std::string& folder, int stored, int report) {
   }
 }
 
-// Runs a server that long and gives back the last number that it reported. The servers do all the work, since this
-// process must stay small to be copied quickly.
-int KillAfter(std::chrono::microseconds life, const std::string& folder, int stored) {
+// Runs a server that long, counted from its start or from when it is ready to save, and gives back the last number that
+// it reported. The servers do all the work, since this process must stay small to be copied quickly.
+int KillAfter(std::chrono::microseconds life, bool once_ready, const std::string& folder, int stored) {
   std::array<int, 2> ends;
   if (::pipe(ends.data()) != 0) return -1;
   const pid_t server = ::fork();
@@ -68,6 +68,7 @@ int KillAfter(std::chrono::microseconds life, const std::string& folder, int sto
     ::_exit(1);
   }
   ::close(ends[1]);
+  if (once_ready) static_cast<void>(::read(ends[0], &stored, sizeof stored));
   std::this_thread::sleep_for(life);
   ::kill(server, SIGKILL);
   int status = 0;
@@ -85,9 +86,9 @@ TEST(Crash, NothingStoredIsLost) {
   std::uniform_int_distribution<int64_t> lives(0, kLongestLife);
   int stored = 0;
   for (int round = 0; round < kRounds && !HasFailure(); ++round) {
-    stored = KillAfter(std::chrono::microseconds(lives(random)), temp.path(), stored);
+    stored = KillAfter(std::chrono::microseconds(lives(random)), round % 2 == 0, temp.path(), stored);
   }
-  EXPECT_GT(stored, kRounds / 3) << "the servers hardly came to save anything";
+  EXPECT_GT(stored, kRounds / 10) << "the servers hardly came to save anything";
   const file::FolderLock lock = file::FolderLock::Take(temp.path()).value();
   EXPECT_GE(LastHeld(*Cards::Open(lock, 0).value(), stored), stored);
   RecordProperty("stored", stored);

@@ -52,7 +52,7 @@ void RetryQueue::GiveUp(Handler handler) { give_up_ = std::move(handler); }
 
 Result<> RetryQueue::Add(RetryJob job) {
   if (job.id.empty()) return Error("retry: job without id");
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   if (jobs_.contains(job.id)) return {};
   const Time now = now_();
   job.attempts = std::max<int64_t>(job.attempts, 1);
@@ -71,7 +71,7 @@ Result<> RetryQueue::Add(RetryJob job) {
 std::vector<RetryJob> RetryQueue::Pending() const {
   std::vector<RetryJob> jobs;
   {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     std::ranges::copy(std::views::values(jobs_), std::back_inserter(jobs));
   }
   SortByAge(jobs);
@@ -82,7 +82,7 @@ size_t RetryQueue::Tick(const Context& ctx) {
   const std::vector<RetryJob> due = TakeDue();
   size_t tried = 0;
   while (tried < due.size() && ctx.Alive()) Try(ctx, due[tried++]);
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   for (const RetryJob& job : due) taken_.erase(job.id);
   return tried;
 }
@@ -94,7 +94,7 @@ void RetryQueue::Run(const Context& ctx, Duration period) {
 std::vector<RetryJob> RetryQueue::TakeDue() {
   std::vector<RetryJob> due;
   {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     const Time now = now_();
     for (const auto& [id, job] : jobs_) {
       if (job.next <= now && taken_.insert(id).second) due.push_back(job);
@@ -122,7 +122,7 @@ void RetryQueue::Try(const Context& ctx, RetryJob job) {
   }
   job.next = now + (old ? kLongestWait : Backoff(job.attempts, kLongestWait));
 
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   jobs_[job.id] = std::move(job);
   SaveOrLog();
 }
@@ -134,7 +134,7 @@ Result<> RetryQueue::Call(const Context& ctx, const RetryJob& job) const {
 }
 
 void RetryQueue::Remove(const std::string& id) {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   jobs_.erase(id);
   SaveOrLog();
 }

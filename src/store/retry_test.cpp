@@ -178,6 +178,10 @@ TEST_F(RetryQueueTest, AJobThatCannotBeWrittenIsNotQueued) {
     const FolderRights rights(folder_.path(), 0300);
     EXPECT_FALSE(queue->Add(Job("b")));
   }
+  EXPECT_THAT(log.Take(),
+              ElementsAre(log::Record{log::Level::kError,
+                                      "retry: saving the queue failed",
+                                      {{"path", path_}, {"err", "open " + folder_.path() + ": Permission denied"}}}));
   EXPECT_EQ(Ids(queue->Pending()), "a");
   EXPECT_EQ(Ids(Open()->Pending()), "a");
   {
@@ -189,19 +193,17 @@ TEST_F(RetryQueueTest, AJobThatCannotBeWrittenIsNotQueued) {
 }
 
 TEST_F(RetryQueueTest, SkipsLinesThatAreNoJobs) {
-  RetryJob job = Job("b");
-  job.request.text = "call Ada";
-  job.action.emplace().capability = "call.start";
-  job.index = -1;
-  ASSERT_TRUE(file::Replace(path_, "no job\n{\"id\":\"\"}\n" + json::Write(Job("b")) + '\n' + json::Write(job) + '\n'));
+  const std::string job =
+      R"({"id":"b","kind":"route","request":{"id":"r-1","text":"call Ada","device":"hub","mode":"one-way",)"
+      R"("recorded_at":"2026-10-02T09:00:00Z","origin":{"connector":"nats"}},"action":{"capability":"call.start",)"
+      R"("params":{},"status":"error"},"index":-1,"target":"mirror","file":"r-1.wav","attempts":3,)"
+      R"("first":"2026-10-02T09:00:01Z","next":"2026-10-02T09:04:01Z","error":"out of reach"})";
+  ASSERT_TRUE(file::Replace(path_, "no job\n{\"id\":\"\"}\n" + json::Write(Job("b")) + '\n' + job + '\n'));
   const auto queue = Open();
   ASSERT_TRUE(queue->Add(Job("a")));
-  std::vector<RetryJob> stored;
-  ASSERT_TRUE(ReadLines(path_, [&](std::string_view line) { stored.push_back(json::Read<RetryJob>(line).value()); }));
-  ASSERT_EQ(Ids(stored), "ab");
-  EXPECT_EQ(stored[1].request.text, "call Ada") << "the later line counts";
-  EXPECT_EQ(stored[1].action.value().capability, "call.start");
-  EXPECT_EQ(stored[1].index, -1);
+  std::vector<std::string> stored;
+  ASSERT_TRUE(ReadLines(path_, [&stored](std::string_view line) { stored.emplace_back(line); }));
+  EXPECT_THAT(stored, ElementsAre(json::Write(queue->Pending().at(1)), job)) << "the later line of an id counts";
 }
 
 }  // namespace

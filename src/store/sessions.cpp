@@ -13,9 +13,9 @@ bool HasExpired(const core::Session& session, const Time& now) {
 
 Sessions::Sessions(Now now, size_t limit) : now_(std::move(now)), limit_(limit) {}
 
-std::optional<core::Session> Sessions::Get(const std::string& key, const Time& now) {
+std::optional<core::Session> Sessions::Get(std::string_view key, const Time& now) {
   Entries removed;  // here and below it outlives the lock: nobody waits while sessions are taken apart
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   const auto found = by_key_.find(key);
   if (found == by_key_.end()) return std::nullopt;
   const Entries::iterator entry = found->second;
@@ -27,25 +27,25 @@ std::optional<core::Session> Sessions::Get(const std::string& key, const Time& n
   return entry->session;
 }
 
-void Sessions::Put(const std::string& key, core::Session session) {
+void Sessions::Put(std::string key, core::Session session) {
   Entries removed;
   Entries added;
-  added.emplace_back(key, std::move(session));
-  std::unique_lock lock(mutex_);
-  if (const auto found = by_key_.find(key); found != by_key_.end()) Move(found->second, removed);
+  added.emplace_back(std::move(key), std::move(session));
+  const std::unique_lock lock(mutex_);
+  if (const auto found = by_key_.find(added.front().key); found != by_key_.end()) Move(found->second, removed);
   by_key_.emplace(added.front().key, added.begin());
   entries_.splice(entries_.end(), added);
   if (entries_.size() > limit_) Trim(removed);
 }
 
-void Sessions::Delete(const std::string& key) {
+void Sessions::Delete(std::string_view key) {
   Entries removed;
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   if (const auto found = by_key_.find(key); found != by_key_.end()) Move(found->second, removed);
 }
 
 size_t Sessions::size() const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   return entries_.size();
 }
 

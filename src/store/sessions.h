@@ -3,6 +3,7 @@
 
 #include <list>
 #include <mutex>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 
@@ -16,9 +17,9 @@ class Sessions final : public core::Sessions {
  public:
   explicit Sessions(Now now = SystemNow, size_t limit = 10'000);
 
-  std::optional<core::Session> Get(const std::string& key, const Time& now) override;
-  void Put(const std::string& key, core::Session session) override;
-  void Delete(const std::string& key) override;
+  std::optional<core::Session> Get(std::string_view key, const Time& now) override;
+  void Put(std::string key, core::Session session) override;
+  void Delete(std::string_view key) override;
 
   // Counts expired sessions too, until they are removed.
   size_t size() const;

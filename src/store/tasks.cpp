@@ -37,31 +37,31 @@ Result<std::unique_ptr<TaskRegister>> TaskRegister::Load(const file::FolderLock&
 }
 
 std::optional<core::Task> TaskRegister::Get(std::string_view id) const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   const auto found = tasks_.find(id);
   return found != tasks_.end() ? std::optional(found->second) : std::nullopt;
 }
 
 std::optional<core::Task> TaskRegister::ByConversation(std::string_view conversation) const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   const auto found = Newest([&](const core::Task& task) { return task.conversation == conversation; });
   return found.empty() ? std::nullopt : std::optional(*found.front());
 }
 
 std::vector<core::Task> TaskRegister::Open(std::string_view speaker) const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   return Copies(Newest([&](const core::Task& task) { return core::IsOpen(task) && IsOf(task, speaker); }));
 }
 
 std::vector<core::Task> TaskRegister::Recent(std::string_view speaker, int count) const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   auto found = Newest([&](const core::Task& task) { return IsOf(task, speaker); });
   found.resize(std::min(found.size(), static_cast<size_t>(std::max(count, 0))));
   return Copies(found);
 }
 
 Result<> TaskRegister::Save(core::Task task) {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   core::Task& stored = tasks_[task.id];
   stored = std::move(task);
   if (!file_) return {};
@@ -75,7 +75,7 @@ Result<> TaskRegister::Save(core::Task task) {
 
 Result<size_t> TaskRegister::Prune(const Time& before) {
   const auto is_old = [&before](const core::Task& task) { return core::IsFinished(task) && task.updated < before; };
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   if (file_) {
     const auto kept = Newest([&](const core::Task& task) { return !is_old(task); });
     const auto content = [](const core::Task* task) -> const core::Task& { return *task; };

@@ -10,14 +10,14 @@
 namespace kesp::core {
 
 struct AgentOptions {
-  Duration wait{};          // for an answer in this call
+  Duration wait{};          // for an answer in this call; 0 leaves it for later
   bool autonomous = false;  // may act without asking back
   std::string speaker;
   std::string device;
   std::string origin;  // the device or room, as told to the agent
   bool voice = false;  // the answer will be read aloud, so it should be short
   Request from;
-  bool quiet = false;  // should not report back on its own
+  bool quiet = false;  // an answer that comes later is not wanted
 };
 
 struct AgentReply {

@@ -22,7 +22,7 @@ struct DeviceValue {
   Params params;  // of the device call
   Certainty certainty;
   std::vector<std::string> missing;           // slots still needed
-  std::string error;                          // why nothing could be resolved
+  std::string error;                          // a code such as "area_not_found"; empty when resolved
   std::vector<std::string> candidates;        // as spoken
   std::vector<std::string> candidate_values;  // behind each candidate
   std::string candidate_slot;                 // the slot that the choice fills

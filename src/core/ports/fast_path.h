@@ -13,17 +13,16 @@ namespace kesp::core {
 
 // What the fast path is told of an open dialogue.
 struct ActiveContext {
-  std::string kind;                // "question" while a question back is open that the answer did not close
-  std::vector<std::string> items;  // its candidates
+  std::string kind;                // "question" back or conversation with an "agent"; empty when nothing is open
+  std::vector<std::string> items;  // the candidates of the question
   Time reference;                  // what "tomorrow" is counted from
 };
 
 class FastPath {
  public:
-  // An understanding, or the guard that held it back.
   struct Outcome {
     std::optional<Understanding> understanding;
-    std::string guard;  // such as "G03"
+    std::string guard;  // what held an understanding back, such as "G03"; empty when there was none to hold
   };
 
   virtual ~FastPath() = default;

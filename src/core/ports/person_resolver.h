@@ -19,7 +19,7 @@ struct PersonValue {
   std::string person_class;  // the relation to the user, such as "self", "team", "private_trusted"
   Certainty certainty;
   std::string stage;                    // of the match
-  std::vector<std::string> candidates;  // ids that remained close, best first, when the match is not sure
+  std::vector<std::string> candidates;  // names of those who may be meant, best first, to ask the user
   std::string reason;                   // why it is not sure
   std::vector<std::string> channels;    // through which the person can be reached
 };
@@ -28,7 +28,7 @@ class PersonResolver {
  public:
   virtual ~PersonResolver() = default;
 
-  // The names and aliases of everybody in the directory.
+  // The names and aliases of all people in the directory.
   virtual std::vector<std::string> Names() const = 0;
 
   // Relation words and "me" depend on `speaker`; `recent` are the ids of people spoken of lately, which a pronoun can

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "core/session.h"
 
@@ -14,9 +15,9 @@ class Sessions {
   virtual ~Sessions() = default;
 
   // Nothing when there is none, or when it had expired at `now`.
-  virtual std::optional<Session> Get(const std::string& key, const Time& now) = 0;
-  virtual void Put(const std::string& key, Session session) = 0;
-  virtual void Delete(const std::string& key) = 0;
+  virtual std::optional<Session> Get(std::string_view key, const Time& now) = 0;
+  virtual void Put(std::string key, Session session) = 0;
+  virtual void Delete(std::string_view key) = 0;
 };
 
 }  // namespace kesp::core
