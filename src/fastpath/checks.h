@@ -1,21 +1,13 @@
-// What the slot checks of several languages ask (SlotKind::check).
+// Slot checks that languages share (SlotKind::check).
 #pragma once
 
-#include <string>
-
 #include "fastpath/token.h"
-#include "fastpath/vocabulary.h"
 
 namespace kesp::fastpath {
 
-bool BeginsWithWord(Tokens run);
+inline bool BeginsWithWord(Tokens run) { return !run.front().punctuation; }
 
 // Likewise, and without a colon, which would set a text off from what leads to it.
-bool IsText(Tokens run);
-
-bool HasAny(Tokens run, Traits words);
-
-// As it was said, single blanks between the words.
-std::string Spoken(Tokens run);
+inline bool IsText(Tokens run) { return BeginsWithWord(run) && !run.HasColon(); }
 
 }  // namespace kesp::fastpath

@@ -4,7 +4,6 @@
 #include <functional>
 
 #include "base/text.h"
-#include "fastpath/tokenizer.h"
 
 namespace kesp::fastpath {
 namespace {
@@ -70,7 +69,7 @@ Reading Read(const Taken& taken, const Lexicon& lexicon) {
           .lexicon = lexicon,
           .tokens = taken.tokens,
           .roles = Roles(taken),
-          .last = LastWord(taken.tokens),
+          .last = taken.tokens.LastWord(),
           .query = capability.starts_with("query.") || capability == "agent.status"};
 }
 
@@ -125,7 +124,7 @@ std::optional<Refusal> SecondCommand(const Reading& reading) {
 
 std::optional<Refusal> Question(const Reading& reading) {
   if (reading.query) return std::nullopt;
-  const Token* question = LastQuestion(reading.tokens);
+  const Token* question = reading.tokens.LastQuestion();
   if (question != nullptr && !reading.taken.utterance.polite && reading.ContentOf(*question) != Content::kMessage) {
     return Refusal{"G04", "question mark outside a message body"};
   }
@@ -195,14 +194,11 @@ constexpr std::optional<Refusal> (*kChecks[])(const Reading&) = {
 const GuardInfo kCaptureCommand = {
     "C01", "capture command",
     "utterance starts with the prefix of a capture template (to-do, idea, note): G10/G11 are lifted; meaning guards "
-    "read "
-    "only the prefix and the first content sentence; further sentences are kept verbatim (to-do: span \"body\"); a "
-    "later "
-    "sentence that opens with a conjunction plus a command (G03) or with a self-correction (G02) still declines"};
+    "read only the prefix and the first content sentence; further sentences are kept verbatim (to-do: span \"body\"); "
+    "a later sentence that opens with a conjunction plus a command (G03) or with a self-correction (G02) still "
+    "declines"};
 
 std::span<const GuardInfo> GuardCatalogue() { return kCatalogue; }
-
-std::string Quote(std::string_view text) { return Format("„{}“", text); }
 
 std::optional<Dictation> FindDictation(const Taken& taken) {
   if (!taken.form.capture) return std::nullopt;
@@ -219,7 +215,7 @@ std::optional<Dictation> FindDictation(const Taken& taken) {
   if (run.data() == taken.tokens.data() || !to_the_end) return std::nullopt;
 
   const auto end = std::ranges::find(run, true, &Token::ends_sentence);
-  const bool more = end != run.end() && &*end < LastWord(run);
+  const bool more = end != run.end() && &*end < run.LastWord();
   const size_t first_sentence = more ? static_cast<size_t>(end - run.begin()) + 1 : run.size();
   return Dictation{.capture = dictated->name, .run = run, .first_sentence = first_sentence, .long_one = more};
 }
@@ -271,8 +267,8 @@ bool Guards::Phrase::Begins(Tokens tokens) const {
 
 std::optional<Refusal> Guards::Length(Tokens tokens) const {
   const size_t max = language_.lexicon.max_words;
-  if (max > 0 && CountWords(tokens) > max) return Refusal{"G10", "too many words for the fast path"};
-  const Token* last = LastWord(tokens);
+  if (max > 0 && tokens.CountWords() > max) return Refusal{"G10", "too many words for the fast path"};
+  const Token* last = tokens.LastWord();
   if (last == nullptr || !Tokens(tokens.data(), last + 1).HasSentenceEnd()) return std::nullopt;
   return Refusal{"G11", "more than one sentence"};
 }

@@ -77,7 +77,4 @@ class Guards final {
   std::vector<Phrase> calculations_;
 };
 
-// In the quotation marks of reasons: „Dienstag“.
-std::string Quote(std::string_view text);
-
 }  // namespace kesp::fastpath

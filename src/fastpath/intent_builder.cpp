@@ -34,33 +34,23 @@ Tokens Within(Tokens run, std::string_view part) {
   return Tokens(first_from(part.data()), first_from(part.data() + part.size()));
 }
 
-bool HasAny(Tokens run, List list) {
-  return std::ranges::any_of(run, [&](const Token& token) { return token.word.In(list); });
+bool IsBehindColon(const Utterance& utterance, Tokens run) {
+  return run.data() != utterance.tokens.data() && run.data()[-1].IsColon();
 }
 
-// Whether a part of a title holds more than the "at" of "at Christmas" or what is no word of its own.
-bool IsPiece(Tokens run) {
-  return std::ranges::any_of(
-      run, [](const Token& token) { return !token.punctuation && !token.word.In(List::kDanglingEnds); });
-}
-
-bool SaysSomething(Tokens run) {
-  return std::ranges::any_of(run, [](const Token& token) {
-    return !token.punctuation && !token.word.In(List::kDanglingEnds) && !token.word.In(List::kNoContent);
+// Whether the words are more than the "at" that "at Christmas" left behind. Unless they were said on purpose, "please"
+// and "list" are not enough either.
+bool SaysSomething(Tokens run, bool on_purpose) {
+  return std::ranges::any_of(run, [&](const Token& token) {
+    return !token.punctuation && !token.word.In(List::kDanglingEnds) &&
+           (on_purpose || !token.word.In(List::kNoContent));
   });
 }
 
-// "am Montag" of "am Montag noch"; all of a run that is nothing else.
-Tokens WithoutTimeFillers(Tokens run) {
-  while (run.size() > 1 && run.front().word.In(List::kTimeFillers)) run = run.Part(1, run.size());
-  while (run.size() > 1 && run.back().word.In(List::kTimeFillers)) run = run.Part(0, run.size() - 1);
-  return run;
-}
-
-// "christmas" in "christmas tree" is no time.
+// "christmas" in "christmas tree" is no time; in "christmas with Anna" it is.
 bool BelongsToNextWord(Tokens phrase, Tokens behind) {
-  return !phrase.empty() && phrase.front().word.In(List::kNounTimes) && !behind.empty() &&
-         !behind.front().punctuation && !behind.front().word.In(List::kTimeLinks);
+  if (phrase.empty() || behind.empty() || !phrase.front().word.In(List::kNounTimes)) return false;
+  return !behind.front().punctuation && !behind.front().word.In(List::kDanglingEnds);
 }
 
 }  // namespace
@@ -77,31 +67,32 @@ std::expected<core::Intent, Refusal> IntentBuilder::Build(const Taken& taken, co
                                                           const Time& reference) const {
   const Template& form = taken.form;
   const bool dictated = dictation && dictation->long_one;
-  for (const Capture& capture : taken.captures) {
-    const bool free = capture.kind != nullptr && capture.kind->content == Content::kFree;
-    if (free && !dictated && !SaysSomething(capture.run)) return Refuse("empty content");
-  }
-  if (!IsAllTime(taken, reference)) return Refuse("more than a time where only a time is expected");
-
   core::Intent intent = Plain(taken);
-  if (const Capture* time = taken.Find("time"); time != nullptr && form.whole_time) {
-    intent.spans["time"] = RawText(taken.utterance, WithoutTimeFillers(time->run));
-  }
   intent.features = form.features;
   intent.verbatim = form.verbatim;
-  const Capture* capture = taken.Find(form.time_slot);
-  if (capture == nullptr) {
-    if (dictated) {
-      const Tokens all = ToTheEnd(taken.utterance, dictation->run);
-      intent.spans[SpanName(dictation->capture)] = Wording(taken.utterance, all, FinalMarks::kKept);
+  for (const Capture& capture : taken.captures) {
+    if (capture.name == "time") {
+      const auto time = TimeOf(taken, capture, reference);
+      if (!time) return Refuse("more than a time where only a time is expected");
+      intent.spans["time"] = *time;
+      if (time->empty()) intent.spans.erase("time");
+    } else if (capture.kind != nullptr && capture.kind->content == Content::kFree) {
+      const bool on_purpose = dictated || IsBehindColon(taken.utterance, capture.run);
+      if (!SaysSomething(capture.run, on_purpose)) return Refuse("empty content");
     }
-    return intent;
   }
 
-  intent.spans.erase(SpanName(capture->name));
-  const Slot slot = dictated ? DictatedSlot(taken.utterance, *dictation, intent)
-                             : Slot{.text = SpanOf(taken, *capture), .run = capture->run};
-  if (auto refusal = AddTitle(slot, taken, reference, intent)) return std::unexpected(*std::move(refusal));
+  if (const Capture* capture = taken.Find(form.time_slot)) {
+    intent.spans.erase(SpanName(capture->name));
+    const Slot slot = dictated ? DictatedSlot(taken.utterance, *dictation, intent)
+                               : Slot{.text = SpanOf(taken, *capture),
+                                      .run = capture->run,
+                                      .on_purpose = IsBehindColon(taken.utterance, capture->run)};
+    if (auto refusal = AddTitle(slot, taken, reference, intent)) return std::unexpected(*std::move(refusal));
+  } else if (dictated) {
+    const Tokens all = ToTheEnd(taken.utterance, dictation->run);
+    intent.spans[SpanName(dictation->capture)] = Wording(taken.utterance, all, FinalMarks::kKept);
+  }
   return intent;
 }
 
@@ -113,15 +104,15 @@ IntentBuilder::Slot IntentBuilder::DictatedSlot(const Utterance& utterance, cons
     intent.spans["body"] = Wording(utterance, body, FinalMarks::kKept);
     first = first.Part(0, dictation.first_sentence);
   }
-  return {.text = Wording(utterance, first, FinalMarks::kDropped), .run = first, .dictated = true};
+  return {.text = Wording(utterance, first, FinalMarks::kDropped), .run = first, .dictated = true, .on_purpose = true};
 }
 
 Tokens IntentBuilder::WithCourtesies(const Taken& taken, const Capture& capture) const {
   const Tokens all = ToTheEnd(taken.utterance, capture.run);
   if (&capture.run.back() != &taken.utterance.Spoken().back()) return capture.run;
   const Content content = capture.kind->content;
-  const bool behind_colon = capture.run.data() != taken.utterance.tokens.data() && capture.run.data()[-1].IsColon();
-  if (content == Content::kFree || (content == Content::kMessage && (taken.form.verbatim || behind_colon))) return all;
+  if (content == Content::kFree) return all;
+  if (content == Content::kMessage && (taken.form.verbatim || IsBehindColon(taken.utterance, capture.run))) return all;
   const bool own_task = capture.name == taken.form.time_slot && taken.form.time_kind != core::TimeKind::kAppointment;
   if (content != Content::kMessage && !own_task) return capture.run;
 
@@ -146,20 +137,25 @@ std::string_view IntentBuilder::SpanOf(const Taken& taken, const Capture& captur
   return asked ? text::Trim(text.substr(0, text.find_last_not_of('?') + 1)) : text;
 }
 
-bool IntentBuilder::IsAllTime(const Taken& taken, const Time& reference) const {
-  const std::optional<std::string_view>& lead = taken.form.whole_time;
-  const Capture* capture = taken.Find("time");
-  if (!lead || time_ == nullptr || capture == nullptr) return true;
-  const auto timeless = [&](const Token& token) { return IsOneOf(token.norm, language_.lexicon.timeless); };
-  const Tokens run = WithoutTimeFillers(capture->run);
-  if (std::ranges::all_of(run, timeless)) return true;
+std::optional<std::string_view> IntentBuilder::TimeOf(const Taken& taken, const Capture& capture,
+                                                      const Time& reference) const {
+  const std::string_view said = text::Trim(RawText(taken.utterance, capture.run));
+  const TimeCapture expected = taken.form.time_capture;
+  if (expected == TimeCapture::kAnything || time_ == nullptr) return said;
 
-  std::string text(*lead);
-  if (!text.empty()) text += ' ';
-  const size_t start = text.size();
-  text += RawText(taken.utterance, run);
-  const auto phrase = time_->FindTime(text, taken.form.time_kind, reference);
-  return phrase && phrase->start <= start && phrase->end == text.size();
+  const std::string lead =
+      expected == TimeCapture::kTimeOrHour ? std::string(language_.lexicon.hour_lead) + " " : std::string();
+  const auto found = time_->FindTime(lead + std::string(said), taken.form.time_kind, reference);
+  if (!found && expected != TimeCapture::kTimeOrNothing) return std::nullopt;
+  const auto place = [&](size_t offset) { return std::max(offset, lead.size()) - lead.size(); };
+  const std::string_view phrase =
+      found ? said.substr(place(found->start), place(found->end) - place(found->start)) : said.substr(0, 0);
+
+  const Tokens time = Within(capture.run, phrase);
+  const auto is_filler = [](const Token& token) { return token.word.In(List::kTimeFillers); };
+  const bool alone = std::all_of(capture.run.begin(), time.begin(), is_filler) &&
+                     std::all_of(time.end(), capture.run.end(), is_filler);
+  return alone ? std::optional(phrase) : std::nullopt;
 }
 
 std::string_view IntentBuilder::Title(std::string_view text, const Template& form, bool dictated) const {
@@ -185,56 +181,54 @@ std::string_view IntentBuilder::WithoutTimeLead(std::string_view before) const {
 std::optional<Refusal> IntentBuilder::AddTitle(const Slot& slot, const Taken& taken, const Time& reference,
                                                core::Intent& intent) const {
   const Template& form = taken.form;
-  const bool no_time = form.no_time || taken.Find("time") != nullptr;
-  if (!no_time && time_ == nullptr && form.time_decides) {
-    return Refusal{"G12", "reminder vs. to-do needs a time extractor"};
+  const Token& first = slot.run.front();
+  if (!slot.on_purpose && first.word.In(List::kConjunctions)) {
+    return Refusal{"G12", "title begins with " + Quote(first.raw)};  // "Remind Anna and Bob …" is for both
   }
-  if (!no_time && time_ != nullptr) {
+  if (!form.no_time && taken.Find("time") == nullptr) {
+    if (time_ == nullptr) {
+      if (form.time_decides) return Refusal{"G12", "reminder vs. to-do needs a time extractor"};
+      intent.spans["time_and_title"] = slot.text;
+      return std::nullopt;
+    }
     if (const auto found = time_->FindTime(slot.text, form.time_kind, reference)) {
       const std::string_view phrase = slot.text.substr(found->start, found->end - found->start);
-      const bool series = HasAny(Within(slot.run, phrase), List::kRecurrence);
-      if (!slot.dictated || form.time_decides || !series) return AddPieces(slot, phrase, taken, intent);
+      const bool series = Within(slot.run, phrase).AnyIn(List::kRecurrence);
+      if (!slot.dictated || form.time_decides || !series) return AddPieces(slot, phrase, form, intent);
     }
     if (form.time_decides) intent.capability = "todo.create";
   }
   const std::string_view title = Title(slot.text, form, slot.dictated);
-  if (title.empty() || (!slot.dictated && !SaysSomething(Within(slot.run, title)))) {
-    return Refusal{"G12", "empty title"};
-  }
-  const bool whole = !no_time && time_ == nullptr;
-  intent.spans[whole ? "time_and_title" : "title"] = whole ? slot.text : title;
+  if (!SaysSomething(Within(slot.run, title), slot.on_purpose)) return Refusal{"G12", "empty title"};
+  intent.spans["title"] = title;
   return std::nullopt;
 }
 
-std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_view phrase, const Taken& taken,
+std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_view phrase, const Template& form,
                                                 core::Intent& intent) const {
   const size_t start = static_cast<size_t>(phrase.data() - slot.text.data());
   std::string_view before = slot.text.substr(0, start);
   std::string_view after = slot.text.substr(start + phrase.size());
   const Tokens time = Within(slot.run, phrase);
   if (BelongsToNextWord(time, Within(slot.run, after))) return Refusal{"G12", "the time may belong to the next word"};
-  if (before.ends_with('(') && after.starts_with(')')) {
-    before.remove_suffix(1);
-    after.remove_prefix(1);
-  }
-  const size_t bracket = before.find_last_of("()");
-  if (bracket != before.npos && before[bracket] == '(')
-    return Refusal{"G12", "the time is only a part of what stands in brackets"};
+  if (before.ends_with('(')) before.remove_suffix(1);
+  if (after.starts_with(')')) after.remove_prefix(1);
+  before = Title(WithoutTimeLead(before), form, slot.dictated);
+  after = Title(after, form, slot.dictated);
 
-  before = Title(WithoutTimeLead(before), taken.form, slot.dictated);
-  after = Title(after, taken.form, slot.dictated);
   const Tokens words_before = Within(slot.run, before);
   const Tokens words_after = Within(slot.run, after);
-  if (!slot.dictated && !HasAny(time, List::kRecurrence) &&
-      (HasAny(words_before, List::kRecurrence) || HasAny(words_after, List::kRecurrence))) {
+  if (!slot.dictated && !time.AnyIn(List::kRecurrence) &&
+      (words_before.AnyIn(List::kRecurrence) || words_after.AnyIn(List::kRecurrence))) {
     return Refusal{"G12", "series word left in the title: the time is only partly understood"};
   }
-  const auto counts = [&](Tokens piece) { return slot.dictated ? IsPiece(piece) : SaysSomething(piece); };
-  if (!counts(words_before) && !counts(words_after)) return Refusal{"G12", "empty title"};
-
+  if (!SaysSomething(words_before, slot.on_purpose) && !SaysSomething(words_after, slot.on_purpose)) {
+    return Refusal{"G12", "empty title"};
+  }
+  const bool has_before = SaysSomething(words_before, true);
   intent.spans["time"] = text::Trim(phrase);
-  intent.spans["title"] = IsPiece(words_before) ? before : after;
-  if (IsPiece(words_before) && IsPiece(words_after)) intent.spans["title_rest"] = after;
+  intent.spans["title"] = has_before ? before : after;
+  if (has_before && SaysSomething(words_after, true)) intent.spans["title_rest"] = after;
   return std::nullopt;
 }
 

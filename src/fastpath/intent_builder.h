@@ -23,7 +23,7 @@ class IntentBuilder final {
   // The capability and the captures' texts alone, as a system template has them.
   core::Intent Plain(const Taken& taken) const;
 
-  // With the time phrase cut out of the template's time slot. Refuses when no title is left or the time was only partly
+  // With the time phrase cut out of the template's time slot. Refuses when no title is left or a time was only partly
   // understood.
   std::expected<core::Intent, Refusal> Build(const Taken& taken, const std::optional<Dictation>& dictation,
                                              const Time& reference) const;
@@ -33,7 +33,8 @@ class IntentBuilder final {
   struct Slot {
     std::string_view text;
     Tokens run;
-    bool dictated = false;  // as part of a long dictation, whose words stay as they are
+    bool dictated = false;    // as part of a long dictation, whose words stay as they are
+    bool on_purpose = false;  // likewise, or behind a colon: whatever it says is a title
   };
 
   // The first sentence; the others become the span "body".
@@ -43,7 +44,9 @@ class IntentBuilder final {
   Tokens WithCourtesies(const Taken& taken, const Capture& capture) const;
   std::string_view SpanOf(const Taken& taken, const Capture& capture) const;
 
-  bool IsAllTime(const Taken& taken, const Time& reference) const;
+  // The time phrase of a capture that may hold nothing else: empty when there is none and need be none, null when the
+  // capture is something else.
+  std::optional<std::string_view> TimeOf(const Taken& taken, const Capture& capture, const Time& reference) const;
 
   // Without the words that lead to it; empty when they are all there is.
   std::string_view Title(std::string_view text, const Template& form, bool dictated) const;
@@ -52,7 +55,7 @@ class IntentBuilder final {
   // Each adds the title to the intent, and the time if there is one.
   std::optional<Refusal> AddTitle(const Slot& slot, const Taken& taken, const Time& reference,
                                   core::Intent& intent) const;
-  std::optional<Refusal> AddPieces(const Slot& slot, std::string_view phrase, const Taken& taken,
+  std::optional<Refusal> AddPieces(const Slot& slot, std::string_view phrase, const Template& form,
                                    core::Intent& intent) const;
 
   const Language& language_;

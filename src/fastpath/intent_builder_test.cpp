@@ -24,17 +24,17 @@ class FewTimes final : public TimeExtractor {
 
 const Language kLanguage = {
     .code = "xx",
-    .lexicon = {.dangling_ends = {"at"},
+    .lexicon = {.conjunctions = {"and"},
+                .dangling_ends = {"at", "to", "with"},
                 .recurrence = {"every", "weekly"},
                 .max_words = 14,
                 .title_leading = {"the", "a", "to"},
                 .reminder_leading = {"about", "that"},
                 .no_content = {"that", "list", "down"},
                 .noun_times = {"christmas", "weekly"},
-                .time_links = {"to"},
                 .time_leads = {"for"},
-                .time_fillers = {"still"},
-                .timeless = {"planned"},
+                .time_fillers = {"still", "planned"},
+                .hour_lead = "at",
                 .polite_prefixes = {"please", "could you"},
                 .trailing_fillers = {"please", "thanks", "thank you"}},
     .slot_kinds = {{.name = "tt", .punctuation = true, .content = Content::kTitle},
@@ -70,8 +70,15 @@ const Language kLanguage = {
           .patterns = {"book {tt}"},
           .time_slot = "tt",
           .time_kind = core::TimeKind::kAppointment},
-         {.id = "calendar", .capability = "calendar.show", .patterns = {"show {time}"}, .whole_time = ""},
-         {.id = "move", .capability = "event.move", .patterns = {"move it to {time}"}, .whole_time = "at"}},
+         {.id = "calendar",
+          .capability = "calendar.show",
+          .patterns = {"show {time}"},
+          .time_capture = TimeCapture::kTimeOrNothing},
+         {.id = "free", .capability = "calendar.free", .patterns = {"free {time}"}, .time_capture = TimeCapture::kTime},
+         {.id = "move",
+          .capability = "event.move",
+          .patterns = {"move it to {time}"},
+          .time_capture = TimeCapture::kTimeOrHour}},
 };
 
 std::string Built(std::string_view text, const TimeExtractor* time) {
@@ -119,13 +126,15 @@ TEST(IntentBuilder, PartsTitleAndTime) {
           {"todo.create | title say thank you", {"Remind me to say thank you"}},
           {"todo.create | title buy milk", {"Remind me to buy milk, thanks", "Remind me to buy milk. Thanks!"}},
           {"reminder.create | time Christmas | title call Anna", {"Remind me at Christmas to call Anna"}},
+          {"event.create | time Christmas | title dinner | title_rest with Anna", {"Book dinner Christmas with Anna"}},
           {"G12 the time may belong to the next word",
            {"Remind me to buy a Christmas tree", "Task send the weekly report"}},
           {"G12 empty title",
            {"Remind me about Christmas", "Remind me tomorrow", "Task for tomorrow", "Task list", "Task list tomorrow",
             "Entry the", "Remind me the"}},
           {"G12 series word left in the title: the time is only partly understood", {"Task every second Friday swim"}},
-          {"G12 the time is only a part of what stands in brackets", {"Task milk (by Friday)"}},
+          {"todo.create | time Friday | title milk", {"Task milk (Friday)"}},
+          {"G12 title begins with „and“", {"Remind me and Anna to buy milk tomorrow"}},
           {"todo.create | time friday | title swim tomorrow", {"Task by friday swim tomorrow"}},
           {"entry.create | title swim tomorrow", {"Entry swim tomorrow"}},
           {"event.create | time at 10 | title dinner", {"Book a dinner at 10 thanks"}},
@@ -137,18 +146,19 @@ TEST(IntentBuilder, PartsTitleAndTime) {
            {"Task a b c d e f g h i j k l m n, thanks"}},
           {"note.create | content Milk. And bread (2)! | +capture", {"Note Milk. And bread (2)!"}},
 
-          {"calendar.show | time tomorrow", {"Show tomorrow still"}},
-          {"calendar.show | time planned", {"Show planned"}},
+          {"calendar.show | time tomorrow", {"Show tomorrow still", "Show planned still tomorrow"}},
+          {"calendar.show", {"Show still planned"}},
+          {"calendar.free | time tomorrow", {"Free tomorrow still"}},
           {"event.move | time 10", {"Move it to 10"}},
+          {"event.move | time Friday", {"Move it to Friday"}},
           {"G12 more than a time where only a time is expected",
-           {"Show tomorrow evening", "Show forgotten", "Show still", "Move it to the shopping list"}},
+           {"Show tomorrow evening", "Show forgotten", "Free still", "Free 10", "Move it to the shopping list"}},
       });
 }
 
 TEST(IntentBuilder, DoesWithoutTimes) {
   core::Expect([](std::string_view text) { return Built(text, nullptr); },
                {{"todo.create | time_and_title milk tomorrow", {"Task milk tomorrow"}},
-                {"G12 empty title", {"Task list"}},
                 {"calendar.show | time forgotten", {"Show forgotten"}},
                 {"G12 reminder vs. to-do needs a time extractor", {"Remind me tomorrow"}}});
 }

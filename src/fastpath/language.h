@@ -43,14 +43,19 @@ struct Lexicon {
   Words conjunctions;    // join two commands: "und"
   Words conditions;      // "wenn"
   Words calculations;    // phrases that ask for a number to be worked out: "wie viel"
-  Words delete_verbs;    // never carried out on the fast path
-  Words cancelled;       // make an appointment one that is off or elsewhere: "absagen", "postponed"
-  Words day_words;       // "montag", "heute"
-  Words clock_words;     // "um", "halb"
-  Words time_words;      // tell when or how often, and never name a device: "jetzt", "minuten"
-  Words numbers;         // as words
-  Words hour_words;      // behind a number: "uhr"
-  Words dangling_ends;   // cannot end a title: "am"
+
+  Words delete_verbs;  // never carried out on the fast path
+  Words cancelled;     // make an appointment one that is off or elsewhere: "absagen", "postponed"
+  Words event_words;   // alone they tell of no appointment in particular: "termin"
+  Words being;         // tell what becomes of a thing, not what somebody does: "werden"
+
+  Words day_words;    // "montag", "heute"
+  Words clock_words;  // "um", "halb"
+  Words time_words;   // tell when or how often, and never name a device: "jetzt", "minuten"
+  Words numbers;      // as words
+  Words hour_words;   // behind a number: "uhr"
+
+  Words dangling_ends;                                        // cannot end a title: "am"
   std::vector<std::pair<std::string_view, Words>> particles;  // of a verb, such as "an" of "ruf"
   Words recurrence;                                           // make a series: "jeden"
   size_t max_words = 0;                                       // of an utterance that is no dictation; 0 for no limit
@@ -60,10 +65,9 @@ struct Lexicon {
   Words no_content;        // alone they are no title and no note: "bitte", "anlegen"
 
   Words noun_times;    // begin a time phrase that may belong to the noun behind it: "christmas" in "christmas tree"
-  Words time_links;    // may stand behind such a phrase all the same: "to"
   Words time_leads;    // go with the time phrase behind them: "für" in "für morgen"
-  Words time_fillers;  // may stand beside a time phrase that fills its capture: "noch"
-  Words timeless;      // fill such a capture without being a time: "vor" in "was habe ich vor"
+  Words time_fillers;  // say nothing beside a time phrase: "noch"
+  std::string_view hour_lead;  // makes a time of a mere hour: "um"
 
   Words polite_prefixes;   // phrases that trimming drops from the start of an utterance
   Words trailing_fillers;  // and from its end
@@ -103,6 +107,14 @@ enum class Group {
   kCommand,  // own capture keywords stand before the language's own
 };
 
+// What the capture "time" of a template must be, time fillers aside. Without a time extractor it may be anything.
+enum class TimeCapture {
+  kAnything,
+  kTime,
+  kTimeOrHour,     // "10" is enough
+  kTimeOrNothing,  // nothing but fillers is no time: "was habe ich noch vor"
+};
+
 // One way to say something. The first template that matches decides, whatever the guards then say.
 struct Template {
   std::string id;
@@ -120,8 +132,7 @@ struct Template {
   bool time_decides = false;  // without a time phrase it is a to-do
   bool no_time = false;       // the slot is all title
 
-  // The capture "time" must be a time phrase from end to end, read with this word before it ("um" makes "10" one).
-  std::optional<std::string_view> whole_time = {};
+  TimeCapture time_capture = TimeCapture::kAnything;
 
   // May refuse what the guards let pass (objections.h has those that languages share).
   std::optional<Refusal> (*objection)(const Taken& taken) = nullptr;

@@ -45,12 +45,10 @@ Outcome Accept(core::Intent intent, const Template& form) {
 // What makes every template but those of the system wrong.
 std::optional<Refusal> RefuseUnseen(const Utterance& utterance) {
   const Tokens tokens = utterance.Spoken();
-  if (CountWords(tokens) == 1) return Refusal{"G01", "single word without system intent"};
+  if (tokens.CountWords() == 1) return Refusal{"G01", "single word without system intent"};
   if (utterance.ellipsis) return Refusal{"G09", "starts with an ellipsis (cut-off recording)"};
   const Tokens start = tokens.Part(0, std::min<size_t>(tokens.size(), 3));
-  if (std::ranges::any_of(start, [](const Token& token) { return token.word.In(List::kDeleteVerbs); })) {
-    return Refusal{"G13", "delete verbs are never executed on the fast path"};
-  }
+  if (start.AnyIn(List::kDeleteVerbs)) return Refusal{"G13", "delete verbs are never executed on the fast path"};
   return std::nullopt;
 }
 
@@ -101,7 +99,7 @@ Outcome Matcher::Match(std::string_view text, std::string_view context, const Ti
   Utterance utterance = tokenizer_.Tokenize(text);
   tokenizer_.Trim(utterance);
   const Tokens tokens = utterance.Spoken();
-  if (CountWords(tokens) == 0) return Refuse({"G01", "empty utterance"});
+  if (tokens.CountWords() == 0) return Refuse({"G01", "empty utterance"});
 
   const auto others = std::ranges::upper_bound(forms_, Group::kSystem, {}, &Form::group);
   if (const auto taken = Take(utterance, {forms_.begin(), others}, context)) {

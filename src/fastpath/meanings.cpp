@@ -26,25 +26,28 @@ const std::vector<Template>& Meanings() {
       {.id = "query.calendar.customer", .capability = "query.calendar", .group = Group::kQuery,
        .features = {"customer"}},
       {.id = "query.calendar.next", .capability = "query.calendar", .group = Group::kQuery, .features = {"next"}},
-      {.id = "query.calendar", .capability = "query.calendar", .group = Group::kQuery, .whole_time = ""},
-      {.id = "query.free_time", .capability = "query.free_time", .group = Group::kQuery, .whole_time = ""},
+      {.id = "query.calendar", .capability = "query.calendar", .group = Group::kQuery,
+       .time_capture = TimeCapture::kTimeOrNothing},
+      {.id = "query.free_time", .capability = "query.free_time", .group = Group::kQuery,
+       .time_capture = TimeCapture::kTime},
       {.id = "query.event_search", .capability = "query.event_search", .group = Group::kQuery},
       {.id = "list.add", .capability = "list.add"},
       {.id = "event.cancel", .capability = "event.cancel"},
-      {.id = "event.move", .capability = "event.move"},
+      {.id = "event.move", .capability = "event.move", .time_capture = TimeCapture::kTimeOrHour},
       {.id = "agent.delegate", .capability = "agent.delegate"},
       {.id = "call.start", .capability = "call.start"},
-      {.id = "message.reply", .capability = "message.send", .features = {"reply"}, .verbatim = true},
+      {.id = "message.reply", .capability = "message.send", .features = {"reply"}, .verbatim = true,
+       .objection = UnclearRecipient},
       {.id = "message.reply.ordinal", .capability = "message.send", .features = {"reply"}, .verbatim = true},
-      {.id = "message.channel.about", .capability = "message.send"},
       {.id = "message.channel", .capability = "message.send", .verbatim = true, .objection = UnclearRecipient},
+      {.id = "message.channel.about", .capability = "message.send"},
       {.id = "message.override", .capability = "message.send", .features = {"override_direct"}, .verbatim = true,
        .objection = UnclearRecipient},
       {.id = "message.clause", .capability = "message.send"},
       {.id = "message.verbatim", .capability = "message.send", .verbatim = true, .objection = UnclearRecipient},
       {.id = "todo.for.delegate", .capability = "todo.create", .time_slot = "tt"},
       {.id = "todo.for", .capability = "todo.create", .capture = true, .time_slot = "tt"},
-      {.id = "todo.for.modal", .capability = "todo.create", .time_slot = "tt"},
+      {.id = "todo.for.modal", .capability = "todo.create", .time_slot = "tt", .objection = NoTask},
       {.id = "reminder.self", .capability = "reminder.create", .time_slot = "rt",
        .time_kind = TimeKind::kReminder, .time_decides = true},
       {.id = "reminder.other", .capability = "reminder.create", .time_slot = "rt",
@@ -53,7 +56,8 @@ const std::vector<Template>& Meanings() {
       {.id = "todo.complete", .capability = "todo.complete"},
       {.id = "idea.create", .capability = "idea.create", .capture = true},
       {.id = "note.create", .capability = "note.create", .capture = true},
-      {.id = "event.create", .capability = "event.create", .time_slot = "tt", .time_kind = TimeKind::kAppointment},
+      {.id = "event.create", .capability = "event.create", .time_slot = "tt", .time_kind = TimeKind::kAppointment,
+       .objection = NoNewEvent},
       {.id = "query.device", .capability = "query.device_state", .group = Group::kQuery, .objection = TimedSwitching},
       {.id = "device.on", .capability = "device.on", .objection = TimedSwitching},
       {.id = "device.off", .capability = "device.off", .objection = TimedSwitching},
@@ -74,7 +78,6 @@ std::vector<Template> WithMeanings(std::vector<Template> wordings) {
     if (meaning == Meanings().end()) continue;
     Template whole = *meaning;
     whole.patterns = std::move(wording.patterns);
-    if (wording.whole_time) whole.whole_time = wording.whole_time;
     if (wording.objection != nullptr) whole.objection = wording.objection;
     wording = std::move(whole);
   }

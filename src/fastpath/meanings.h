@@ -7,8 +7,8 @@
 
 namespace kesp::fastpath {
 
-// A language writes down how a form is worded, its id and the patterns, and gets back whole templates. An objection or
-// lead of a whole time that the language names itself comes first; a template with an id of its own stays as it is.
+// A language writes down how a form is worded, its id and the patterns, and gets back whole templates. An objection
+// that the language names itself comes first; a template with an id of its own stays as it is.
 std::vector<Template> WithMeanings(std::vector<Template> wordings);
 
 }  // namespace kesp::fastpath

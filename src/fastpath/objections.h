@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "fastpath/taken.h"
-#include "fastpath/vocabulary.h"
 
 namespace kesp::fastpath {
 
@@ -13,25 +12,14 @@ namespace kesp::fastpath {
 // with what may be the rest of the name ("Nachricht an Frau Berg ich komme später").
 std::optional<Refusal> UnclearRecipient(const Taken& taken);
 
-// The same of a task, for languages that write every noun like a name: only "Aufgabe für Anna Berg, …" and "Aufgabe für
-// Anna und Peter …" are unclear.
-std::optional<Refusal> UnclearAssignee(const Taken& taken);
-
-// A task that tells how something shall be, not what somebody shall do: "Milch muss gekauft werden", "dinner should be
-// ready". `being` are the words for it.
-std::optional<Refusal> NoTask(const Taken& taken, Traits being);
-
-// A reply that begins with one of the words for reported speech, and so has no wording yet: "reply to her that I
-// agree".
-std::optional<Refusal> ReportedReply(const Taken& taken, Traits clause);
+// A task that tells what shall become of something, not what somebody shall do: "Milch muss gekauft werden".
+std::optional<Refusal> NoTask(const Taken& taken);
 
 // A device or room whose name holds a time: "schalte die Lampe um 7 aus".
 std::optional<Refusal> TimedSwitching(const Taken& taken);
 
-// An appointment that is not to be made but called off or moved: "Meeting am Montag um 10 absagen".
-std::optional<Refusal> CancelledEvent(const Taken& taken);
-
-// An appointment of which only such words tell: "Termin bitte".
-std::optional<Refusal> EmptyEvent(const Taken& taken, Traits empty);
+// An appointment that is called off or moved, not made ("Meeting am Montag um 10 absagen"), or none in particular
+// ("Termin bitte").
+std::optional<Refusal> NoNewEvent(const Taken& taken);
 
 }  // namespace kesp::fastpath

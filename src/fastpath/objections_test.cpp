@@ -20,11 +20,14 @@ const Language kLanguage = {
     .lexicon = {.conjunctions = {"und"},
                 .delete_verbs = {"streich"},
                 .cancelled = {"absagen"},
+                .event_words = {"treffen"},
+                .being = {"werden"},
                 .day_words = {"morgen"},
                 .clock_words = {"um"},
                 .time_words = {"jetzt", "minuten"},
                 .numbers = {"acht"},
-                .hour_words = {"uhr"}},
+                .hour_words = {"uhr"},
+                .no_content = {"bitte"}},
     .slot_kinds = {{.name = "person", .max = 3, .check = IsPerson},
                    {.name = "text", .punctuation = true, .content = Content::kMessage},
                    {.name = "tt", .punctuation = true, .content = Content::kTitle},
@@ -41,7 +44,13 @@ const Language kLanguage = {
                   {.id = "event",
                    .capability = "event.create",
                    .patterns = {"{tt=treffen {tt}}", "trag {tt} ein"},
-                   .objection = CancelledEvent}},
+                   .time_slot = "tt",
+                   .objection = NoNewEvent},
+                  {.id = "task",
+                   .capability = "todo.create",
+                   .patterns = {"{person} muss {tt}"},
+                   .time_slot = "tt",
+                   .objection = NoTask}},
 };
 
 TEST(Objections, HoldBackWhatATemplateMisreads) {
@@ -72,9 +81,13 @@ TEST(Objections, HoldBackWhatATemplateMisreads) {
            {"Schalte Lampe um 7 ein", "Schalte Lampe morgen ein", "Schalte Licht jetzt ein", "Schalte Lampe 8 Uhr ein",
             "Schalte Lampe acht Uhr ein", "Schalte Licht im Flur 5 Minuten ein"}},
 
-          {"event.create | tt Treffen mit Anna", {"Treffen mit Anna"}},
-          {"event.create | tt Paket absagen", {"Trag Paket absagen ein"}},
+          {"event.create | time_and_title Treffen mit Anna", {"Treffen mit Anna"}},
+          {"event.create | time_and_title Paket absagen", {"Trag Paket absagen ein"}},
+          {"G12", {"Treffen bitte", "Trag Treffen bitte ein"}},
           {"G13", {"Treffen mit Anna absagen", "Treffen morgen, ja, streich das"}},
+
+          {"todo.create | person Anna | time_and_title Milch kaufen", {"Anna muss Milch kaufen"}},
+          {"G12", {"Milch muss gekauft werden"}},
       });
 }
 

@@ -33,4 +33,7 @@ struct Refusal {
   std::string reason;  // short, for traces
 };
 
+// In the quotation marks of reasons: „Dienstag“.
+std::string Quote(std::string_view text);
+
 }  // namespace kesp::fastpath

@@ -32,7 +32,7 @@ struct Token {
   bool IsColon() const { return norm == ":"; }
 };
 
-// Some tokens of an utterance that follow one another. The questions take the same time for every length.
+// Some tokens of an utterance that follow one another.
 class Tokens final : public std::span<const Token> {
  public:
   using std::span<const Token>::span;
@@ -40,11 +40,20 @@ class Tokens final : public std::span<const Token> {
   // The tokens from `begin` to before `end`, counted within this run.
   Tokens Part(size_t begin, size_t end) const { return Tokens(data() + begin, end - begin); }
 
+  // These take the same time for every length.
   bool HasPunctuation() const { return Count(&Token::punctuation_before, back().punctuation) > 0; }
   bool HasColon() const { return Count(&Token::colons_before, back().IsColon()) > 0; }
 
   // Whether a sentence ends before the last token.
   bool HasSentenceEnd() const { return Count(&Token::ends_before, false) > 0; }
+
+  // These look at each token.
+  bool AnyIn(List list) const;
+  bool AnyIs(Traits traits) const;
+  size_t CountWords() const;
+  const Token* LastWord() const;      // null when all is punctuation
+  const Token* LastQuestion() const;  // with "?" behind it; null when there is none
+  std::string Said() const;           // as it stands in the text, single blanks between the words
 
  private:
   // Neither may be asked of an empty run.

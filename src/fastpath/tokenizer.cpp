@@ -1,7 +1,6 @@
 #include "fastpath/tokenizer.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "base/text.h"
 
@@ -213,20 +212,6 @@ std::optional<std::vector<std::string>> Tokenizer::PlainWords(std::string_view t
   }
   if (words.empty()) return std::nullopt;
   return words;
-}
-
-const Token* LastWord(Tokens run) {
-  const auto reversed = std::views::reverse(run);
-  const auto last = std::ranges::find(reversed, false, &Token::punctuation);
-  return last == reversed.end() ? nullptr : &*last;
-}
-
-size_t CountWords(Tokens run) { return static_cast<size_t>(std::ranges::count(run, false, &Token::punctuation)); }
-
-const Token* LastQuestion(Tokens run) {
-  const auto reversed = std::views::reverse(run);
-  const auto last = std::ranges::find(reversed, true, &Token::question);
-  return last == reversed.end() ? nullptr : &*last;
 }
 
 }  // namespace kesp::fastpath

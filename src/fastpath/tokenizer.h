@@ -33,12 +33,4 @@ class Tokenizer final {
   const Vocabulary& vocabulary_;
 };
 
-// The token that holds the last word; null when there is none.
-const Token* LastWord(Tokens run);
-
-size_t CountWords(Tokens run);
-
-// The last token with a question mark behind it; null when there is none.
-const Token* LastQuestion(Tokens run);
-
 }  // namespace kesp::fastpath

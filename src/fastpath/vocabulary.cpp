@@ -18,6 +18,8 @@ constexpr std::pair<List, Words Lexicon::*> kLists[] = {
     {List::kConditions, &Lexicon::conditions},
     {List::kDeleteVerbs, &Lexicon::delete_verbs},
     {List::kCancelled, &Lexicon::cancelled},
+    {List::kEventWords, &Lexicon::event_words},
+    {List::kBeing, &Lexicon::being},
     {List::kDayWords, &Lexicon::day_words},
     {List::kClockWords, &Lexicon::clock_words},
     {List::kTimeWords, &Lexicon::time_words},
@@ -27,7 +29,6 @@ constexpr std::pair<List, Words Lexicon::*> kLists[] = {
     {List::kRecurrence, &Lexicon::recurrence},
     {List::kNoContent, &Lexicon::no_content},
     {List::kNounTimes, &Lexicon::noun_times},
-    {List::kTimeLinks, &Lexicon::time_links},
     {List::kTimeFillers, &Lexicon::time_fillers},
 };
 
@@ -61,7 +62,7 @@ Word Vocabulary::Find(std::string_view word) const {
 Word& Vocabulary::Entry(std::string_view word) {
   const auto found = words_.find(word);
   if (found != words_.end()) return found->second;
-  return words_.emplace(word, Word{.id = static_cast<uint32_t>(size())}).first->second;
+  return words_.emplace(word, Word{.id = static_cast<uint32_t>(words_.size() + 1)}).first->second;
 }
 
 }  // namespace kesp::fastpath

@@ -26,6 +26,8 @@ enum class List : uint8_t {
   kConditions,
   kDeleteVerbs,
   kCancelled,
+  kEventWords,
+  kBeing,
   kDayWords,
   kClockWords,
   kTimeWords,
@@ -35,7 +37,6 @@ enum class List : uint8_t {
   kRecurrence,
   kNoContent,
   kNounTimes,
-  kTimeLinks,
   kTimeFillers,
   kOwnKeywords,  // the first words of own capture keywords
 };
@@ -55,8 +56,6 @@ struct Word {
 // Filled by one thread, then read by any.
 class Vocabulary final {
  public:
-  Vocabulary() = default;
-
   // With the words of the language's lexicon and word sets; those of its patterns come as they are compiled.
   explicit Vocabulary(const Language& language);
 
@@ -66,9 +65,6 @@ class Vocabulary final {
   void Add(std::string_view word, Traits traits);
 
   Word Find(std::string_view word) const;
-
-  // One more than the highest number of a word.
-  size_t size() const { return words_.size() + 1; }
 
  private:
   struct Hash {

@@ -5,6 +5,8 @@
 namespace kesp::lang::de {
 namespace {
 
+using requests::kEnd;
+
 const std::string kStart = R"((?i)^(?:hey\s*,?\s+)?(?:(?:sag|erzähl)\s+mal\s*,?\s+)?)";
 const std::string kNow = R"((?:\s+(?:gerade|aktuell|im\s+moment|jetzt|eigentlich|denn|so|grade|momentan))*)";
 const std::string kProject = R"((?P<p>[\p{L}\d][\p{L}\d .-]{0,40}?))";
@@ -12,7 +14,6 @@ const std::string kInProject = R"((?:\s+(?:in|im|bei|beim|mit|an|für)\s+)" + kP
 const std::string kNotify =
     R"((?:(?:sag|gib)\s+(?:mir\s+)?bescheid|melde?\s+dich|informier(?:e)?\s+mich|ping\s+mich|meld\s+dich)\s*,?\s+)"
     R"((?:wenn|sobald)\s+)";
-const std::string kEnd = R"(\s*[?.!]?$)";
 
 std::vector<std::string> Doing(const std::string& agent) {
   return {

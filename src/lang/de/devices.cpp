@@ -1,4 +1,3 @@
-#include "fastpath/checks.h"
 #include "home/vocabulary.h"
 #include "lang/de/fast_path_parts.h"
 #include "lang/de/home_words.h"
@@ -7,9 +6,7 @@ namespace kesp::lang::de {
 namespace {
 
 using fastpath::Group;
-using fastpath::HasAny;
 using fastpath::Joined;
-using fastpath::Spoken;
 using fastpath::Token;
 using fastpath::Tokens;
 
@@ -22,7 +19,7 @@ const home::Vocabulary& Home() {
 
 bool IsTarget(Tokens run) {
   return !run.HasPunctuation() && !run.HasSentenceEnd() &&
-         !HasAny(run, kDeviceFunction | kDeviceVerb | kDeviceDeterminer);
+         !run.AnyIs(kDeviceFunction | kDeviceVerb | kDeviceDeterminer);
 }
 
 // Without a verb before it the word must be one for a device.
@@ -32,23 +29,22 @@ bool IsDevice(Tokens run) {
 }
 
 bool IsArea(Tokens run) {
-  return !run.HasPunctuation() && !HasAny(run, kDeviceFunction | kDeviceVerb) &&
-         !run.front().word.Is(kDeviceDeterminer);
+  return !run.HasPunctuation() && !run.AnyIs(kDeviceFunction | kDeviceVerb) && !run.front().word.Is(kDeviceDeterminer);
 }
 
 bool IsOpening(Tokens run) {
-  if (run.HasPunctuation() || HasAny(run, kDeviceVerb | kLevel)) return false;
+  if (run.HasPunctuation() || run.AnyIs(kDeviceVerb | kLevel)) return false;
   const Token& last = run.back();
   for (const Token& token : run) {
     const bool article = token.norm == "ein" && &token != &last;
     if (token.word.Is(kDeviceFunction) && !article && !Home().IsAnything(token.raw)) return false;
   }
-  return Home().IsAnything(Spoken(run)) || Home().IsAnything(last.raw) || Home().IsOpeningNoun(last.raw);
+  return Home().IsAnything(run.Said()) || Home().IsAnything(last.raw) || Home().IsOpeningNoun(last.raw);
 }
 
-bool IsBrightness(Tokens run) { return Home().PercentOf(Spoken(run)).has_value(); }
-bool IsPercent(Tokens run) { return Home().HasPercent(Spoken(run)) && IsBrightness(run); }
-bool IsColor(Tokens run) { return Home().ColorOf(Spoken(run)).has_value(); }
+bool IsBrightness(Tokens run) { return Home().PercentOf(run.Said()).has_value(); }
+bool IsPercent(Tokens run) { return Home().HasPercent(run.Said()) && IsBrightness(run); }
+bool IsColor(Tokens run) { return Home().ColorOf(run.Said()).has_value(); }
 
 bool IsMode(Tokens run) {
   const std::string_view word = run.front().norm;
@@ -127,17 +123,21 @@ std::vector<fastpath::Template> DeviceTemplates() {
   };
 }
 
+// clang-format off
 std::vector<fastpath::SlotKind> DeviceSlotKinds() {
   return {
-      {.name = "target", .max = 4, .check = IsTarget},       {.name = "target1", .max = 4, .check = IsDevice},
-      {.name = "area", .max = 4, .check = IsArea},           {.name = "brightness", .max = 2, .check = IsBrightness},
-      {.name = "brightness1", .max = 2, .check = IsPercent}, {.name = "color", .max = 3, .check = IsColor},
-      {.name = "mode", .max = 1, .check = IsMode},           {.name = "mode1", .max = 3, .check = IsArea},
+      {.name = "target", .max = 4, .check = IsTarget},
+      {.name = "target1", .max = 4, .check = IsDevice},
+      {.name = "area", .max = 4, .check = IsArea},
+      {.name = "brightness", .max = 2, .check = IsBrightness},
+      {.name = "brightness1", .max = 2, .check = IsPercent},
+      {.name = "color", .max = 3, .check = IsColor},
+      {.name = "mode", .max = 1, .check = IsMode},
+      {.name = "mode1", .max = 3, .check = IsArea},
       {.name = "opening", .max = 4, .check = IsOpening},
   };
 }
 
-// clang-format off
 std::vector<fastpath::WordSet> DeviceWordSets() {
   return {
       {kDeviceFunction, {"auf", "im", "in", "mit", "und", "oder", "für", "an", "aus", "ein", "nicht", "kein", "keine",

@@ -21,14 +21,11 @@ enum Set : fastpath::Traits {
   kOrdinal = 1 << 6,
   kCaptureVerb = 1 << 7,
   kRecipientLead = 1 << 8,  // leads to a person, so no title begins with it
-  kEmptyEvent = 1 << 9,     // alone they do not tell which event
-  kClause = 1 << 10,        // opens reported speech
-  kBeing = 1 << 11,         // of a thing, no task for a person
 
-  kDeviceFunction = 1 << 12,  // never part of a device's or a room's name
-  kDeviceVerb = 1 << 13,
-  kDeviceDeterminer = 1 << 14,
-  kLevel = 1 << 15,  // where something is, beside a room
+  kDeviceFunction = 1 << 9,  // never part of a device's or a room's name
+  kDeviceVerb = 1 << 10,
+  kDeviceDeterminer = 1 << 11,
+  kLevel = 1 << 12,  // where something is, beside a room
 };
 
 fastpath::Lexicon Lexicon();

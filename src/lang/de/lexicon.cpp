@@ -29,6 +29,8 @@ fastpath::Lexicon Lexicon() {
                        "stornier"},
       .cancelled = {"absagen", "streichen", "stornieren", "verschieben", "verlegen",
                     "abgesagt", "gestrichen", "storniert", "verschoben", "verlegt"},
+      .event_words = {"termin", "meeting", "besprechung", "call", "telko", "jour", "fixe"},
+      .being = {"werden"},
       .day_words = {"montag", "dienstag", "mittwoch", "donnerstag", "freitag", "samstag", "sonntag",
                     "montags", "dienstags", "mittwochs", "donnerstags", "freitags", "samstags", "sonntags",
                     "heute", "morgen", "übermorgen", "gestern"},
@@ -65,14 +67,14 @@ fastpath::Lexicon Lexicon() {
                      "montags", "dienstags", "mittwochs", "donnerstags", "freitags", "samstags", "sonntags"},
       .max_words = 40,
 
-      .title_leading = {"das", "die", "den", "dem", "der", "einen", "ein", "eine"},
+      .title_leading = {"das", "die", "den", "dem", "der", "einen", "ein", "eine", "mir", "uns"},
       .reminder_leading = {"an", "daran", "dass", "bitte"},
       .no_content = {"anlegen", "notieren", "aufschreiben", "eintragen", "erstellen", "festhalten", "merken",
                      "speichern", "bitte", "mal", "das", "es", "liste"},
 
       .time_leads = {"für"},
-      .time_fillers = {"noch", "so", "denn", "eigentlich", "alles", "für"},
-      .timeless = {"vor"},
+      .time_fillers = {"noch", "so", "denn", "eigentlich", "alles", "für", "vor", "jetzt", "gleich"},
+      .hour_lead = "um",
   };
 }
 // clang-format on

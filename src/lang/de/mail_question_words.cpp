@@ -9,9 +9,8 @@ using requests::kPerson;
 using requests::kQuestionEnd;
 using requests::kRequestEnd;
 
-const std::string kMails = "(?:e-?)?mails";
-const std::string kParty = "(?P<p>" + kPerson + "?)";
-const std::string kFrom = R"((?:von|vom)\s+)" + kParty;
+const std::string kMails = kMail + "s";
+const std::string kFrom = R"((?:von|vom)\s+)" + kPerson;
 const std::string kInMailbox = R"((?:in\s+(?:meinen|den)\s+)" + kMails + R"(|im\s+(?:postfach|posteingang)))";
 const std::string kNewest = R"((?:(?:letzte|neueste|aktuelle|jüngste)n?\s+)?)";
 const std::string kAttachment = "(?:anhang|anlage|pdf|dokument)";
@@ -66,12 +65,12 @@ std::vector<std::string> Overview() {
 std::vector<std::string> Fact() {
   return {
       R"((?i)^(?:was|wie)\s+(?:ist|lautet|war)\s+(?:die|seine|ihre)\s+)" + kFact + R"(\s+(?:von|vom|der|des|bei)\s+)" +
-          kParty + kLookInMails,
+          kPerson + kLookInMails,
       R"((?i)^(?:such|suche|find|finde|hol|schau|guck)\s+(?:mir\s+)?(?:mal\s+|bitte\s+)*(?:in\s+(?:den|meinen)\s+)" +
-          kMails + R"(\s+)?(?:nach\s+)?(?:der|die|den)\s+)" + kFact + R"(\s+(?:von|vom|der|des|bei)\s+)" + kParty +
+          kMails + R"(\s+)?(?:nach\s+)?(?:der|die|den)\s+)" + kFact + R"(\s+(?:von|vom|der|des|bei)\s+)" + kPerson +
           R"((?:\s+(?:aus|in)\s+(?:den|meinen)\s+)" + kMails +
           R"((?:\s+(?:raus|heraus|nach))?)?(?:\s+(?:raus|heraus))?)" + kEnd,
-      R"((?i)^(?:welche|was\s+für\s+eine)\s+)" + kFact + R"(\s+hat\s+)" + kParty + kLookInMails,
+      R"((?i)^(?:welche|was\s+für\s+eine)\s+)" + kFact + R"(\s+hat\s+)" + kPerson + kLookInMails,
   };
 }
 
@@ -107,7 +106,7 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
           filter.Add({R"((?i)^(?:schau|guck|sieh|check|lies)\s+(?:dir\s+)?)"
                       R"((?:mal\s+|bitte\s+|kurz\s+|nach\s+)*(?:in\s+)?(?:die|der)\s+)" +
                       kNewest + kMail + R"(\s+)" + kFrom + R"((?:\s+nach)?)" + kAndTellMe + "(?P<q>.+?)" + kEnd}),
-      .wants = filter.Add({R"((?i)^was\s+(?:will|möchte|wollte|schreibt|meint|fragt)\s+)" + kParty +
+      .wants = filter.Add({R"((?i)^was\s+(?:will|möchte|wollte|schreibt|meint|fragt)\s+)" + kPerson +
                            R"(\s+(?:(?:denn\s+)?von\s+mir\s+)?(?:in\s+(?:der|seiner|ihrer)\s+)" + kNewest + kMail +
                            R"(|per\s+)" + kMail + R"()(?:\s+von\s+mir)?)" + kQuestionEnd}),
       .look_attachment = filter.Add({R"((?i)^(?:schau|guck|sieh|check)\s+(?:dir\s+)?(?:mal\s+|bitte\s+|kurz\s+)*)"
@@ -150,7 +149,7 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
                          "emails",      "mail",         "mails",         "post",         "postfach",   "posteingang",
                          "zeig",        "zeige",        "sag",           "nenn",         "nenne",      "liegt",
                          "steht",       "kam",          "gekommen",      "reingekommen", "angekommen", "eingegangen"},
-      .names = {.times = filter.Add({kRecent}), .followers = kAfterNames},
+      .names = NameWords(filter),
   };
 }
 

@@ -1,6 +1,5 @@
 #include "lang/de/mail_when.h"
 
-#include <algorithm>
 #include <string>
 
 #include "base/expression.h"
@@ -12,8 +11,9 @@ namespace {
 using requests::MailCalendar;
 using requests::MailWindow;
 
-// "aus der", "im": words before a time that change nothing.
-constexpr std::string_view kLeads[] = {"am", "aus", "dem", "den", "der", "die", "im", "in", "vom", "von"};
+// Of "Anfang Mai" all of May is searched.
+constexpr std::string_view kLeads[] = {"am", "aus", "dem", "den",     "der",    "die",   "im",
+                                       "in", "vom", "von", "während", "anfang", "mitte", "ende"};
 
 constexpr time::ValueWord kDays[] = {{"heute", 0}, {"gestern", 1}, {"vorgestern", 2}};
 
@@ -35,13 +35,7 @@ constexpr time::ValueWord kUnits[] = {{"tage", 1}, {"tagen", 1}, {"wochen", 7}};
 
 const Expression kDate(R"(^(\d{1,2})\.\s*(?:(\d{1,2})\.|(\p{L}+))\s*(\d{4}|\d{2})?$)");
 const Expression kPeriod(R"(^(?:(?:(?P<past>letzte|vergangene|vorige)|diese|aktuelle|laufende)[mnrs]?\s+)?)"
-                         R"((?:(?P<week>woche)|(?P<month>monate?s?)|jahre?s?)$)");
-
-std::string_view WithoutLeads(std::string_view phrase) {
-  while (std::ranges::any_of(kLeads, [&phrase](std::string_view lead) { return time::Take(phrase, lead); })) {
-  }
-  return phrase;
-}
+                         R"((?:(?P<week>woche(?:nende)?)|(?P<month>monate?s?)|jahre?s?)$)");
 
 // "3.5.", "3. Mai 2024".
 std::optional<MailWindow> FindDate(std::string_view phrase, const MailCalendar& calendar) {
@@ -73,7 +67,7 @@ std::optional<MailWindow> FindStart(std::string_view phrase, const MailCalendar&
     return calendar.LastWeekday(static_cast<Weekday>(*weekday));
   }
   if (const std::optional<int64_t> days = requests::CountDays(phrase, kNumbers, kUnits)) return calendar.Day(*days);
-  return FindDate(WithoutLeads(phrase), calendar);
+  return FindDate(requests::WithoutLeads(phrase, kLeads), calendar);
 }
 
 }  // namespace
@@ -85,7 +79,7 @@ std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
   if (time::Take(rest, "seit")) return FindStart(rest, calendar).transform(requests::Since);
 
   const bool before = time::Take(rest, "vor dem");
-  if (!before) rest = WithoutLeads(rest);
+  if (!before) rest = requests::WithoutLeads(rest, kLeads);
   std::optional<MailWindow> window = FindDate(rest, calendar);
   if (!window) window = NamedMonth(rest, kMonths, calendar);
   if (before) return window.transform(requests::Before);

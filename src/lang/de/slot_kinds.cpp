@@ -23,7 +23,7 @@ bool IsCaptureVerb(Tokens run) { return run.front().word.Is(kCaptureVerb) && !ru
 
 bool IsPerson(Tokens run) {
   if (run.HasPunctuation() || run.HasSentenceEnd()) return false;
-  if (fastpath::HasAny(run, kNotName)) return false;
+  if (run.AnyIs(kNotName)) return false;
   const bool possessive = run.size() > 1 && run.front().word.Is(kPossessive);
   return std::ranges::all_of(run.subspan(possessive ? 1 : 0), [](const Token& token) {
     return token.capitalized || people::IsRelationWord(token.norm);
@@ -107,9 +107,6 @@ std::vector<fastpath::WordSet> WordSets() {
       {kCaptureVerb, {"anlegen", "notieren", "aufschreiben", "eintragen", "erstellen", "festhalten", "merken",
                       "speichern"}},
       {kRecipientLead, {"an", "für", "fürs"}},
-      {kClause, {"dass", "ob"}},
-      {kBeing, {"sein", "werden"}},
-      {kEmptyEvent, {"termin", "meeting", "besprechung", "call", "telko", "jour", "fixe", "ein", "einen", "eine"}},
   };
 }
 // clang-format on

@@ -1,33 +1,16 @@
-#include "fastpath/guards.h"
-#include "fastpath/objections.h"
+#include "fastpath/taken.h"
 #include "lang/de/fast_path_parts.h"
 
 namespace kesp::lang::de {
 namespace {
 
-using fastpath::Refusal;
-using fastpath::Taken;
-using fastpath::UnclearAssignee;
-using fastpath::UnclearRecipient;
-
-std::optional<Refusal> NoNewEvent(const Taken& taken) {
-  if (auto refusal = fastpath::EmptyEvent(taken, kEmptyEvent)) return refusal;
-  return fastpath::CancelledEvent(taken);
-}
-
 // "Antworte auf die zweite Mail …" means no message.
-std::optional<Refusal> UnclearReply(const Taken& taken) {
-  const fastpath::Capture* ordinal = taken.Find("ordinal");
+std::optional<fastpath::Refusal> ReplyToOther(const fastpath::Taken& taken) {
   const fastpath::Capture* text = taken.Find("text");
-  if (ordinal != nullptr && text != nullptr && &text->run.data()[-1] == &ordinal->run.back() &&
-      text->run.front().capitalized) {
-    return Refusal{"G12", "reply to something else " + fastpath::Quote(text->run.front().raw)};
-  }
-  if (auto refusal = fastpath::ReportedReply(taken, kClause)) return refusal;
-  return UnclearRecipient(taken);
+  if (text == nullptr || &text->run.data()[-1] != &taken.Find("ordinal")->run.back()) return std::nullopt;
+  if (!text->run.front().capitalized) return std::nullopt;
+  return fastpath::Refusal{"G12", "reply to something else " + fastpath::Quote(text->run.front().raw)};
 }
-
-std::optional<Refusal> NoPersonsTask(const Taken& taken) { return fastpath::NoTask(taken, kBeing); }
 
 std::vector<fastpath::Template> SystemTemplates() {
   return {
@@ -169,8 +152,7 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
            {
                "(verschieb|verschiebe|leg|lege) (den|das|die|mein|meinen) {event} (auf|nach|um) {time} [(vor|um)]",
                "(verschieb|verschiebe) (den|das|die|mein|meinen) {event={_eventref}} (auf|nach) {time}",
-           },
-       .whole_time = "um"},
+           }},
   };
 }
 
@@ -210,8 +192,7 @@ std::vector<fastpath::Template> MessageTemplates() {
            {
                "(antworte|antwort|beantworte) [<article>] {person} [per {channel}] (:|,) {text}",
                "(antworte|antwort) {person=(ihm|ihr)} [(:|,|mit)] {text}",
-           },
-       .objection = UnclearReply},
+           }},
       // Without a text first, or "Nachricht" would be one.
       {.id = "message.reply.ordinal",
        .patterns =
@@ -221,8 +202,12 @@ std::vector<fastpath::Template> MessageTemplates() {
                "beantworte (die|der|den) {ordinal} [nachricht] [(:|,|mit)] {text}",
                "(antworte|antwort) auf (die|der|den) {ordinal} [nachricht] [(:|,|mit)] {text}",
            },
-       .objection = UnclearReply},
-      // First, or "dass" would be a part of the text.
+       .objection = ReplyToOther},
+      {.id = "message.channel",
+       .patterns =
+           {
+               "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} (:|,) {text}",
+           }},
       {.id = "message.channel.about",
        .patterns =
            {
@@ -230,11 +215,6 @@ std::vector<fastpath::Template> MessageTemplates() {
                "{clause=dass} {text}",
                "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} "
                "{text=wegen {_}}",
-           }},
-      {.id = "message.channel",
-       .patterns =
-           {
-               "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} (:|,) {text}",
            }},
       {.id = "message.override",
        .patterns =
@@ -272,17 +252,14 @@ std::vector<fastpath::Template> MessageTemplates() {
 
 std::vector<fastpath::Template> TaskTemplates() {
   return {
-      {.id = "todo.for.delegate",
-       .patterns = {"(delegier|delegiere) [(das|es)] an {person} [(:|,)] {tt}"},
-       .objection = UnclearAssignee},
+      {.id = "todo.for.delegate", .patterns = {"(delegier|delegiere) [(das|es)] an {person} [(:|,)] {tt}"}},
       {.id = "todo.for",
        .patterns =
            {
                "[<todoverb>] [<self>] [<art>] [neues] <todo> <fuer> {person=mich} [an] [{_capverb}] [(:|,)] {tt}",
                "[<todoverb>] [<self>] [<art>] [neues] <todo> (<fuer> [(den|die)]|fürs|an) {person} [an] [(:|,)] {tt}",
-           },
-       .objection = UnclearAssignee},
-      {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}, .objection = NoPersonsTask},
+           }},
+      {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}},
       {.id = "reminder.self", .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}"}},
       {.id = "reminder.other", .patterns = {"(erinner|erinnere) {person1} {rt}"}},
       {.id = "todo.self",
@@ -336,8 +313,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "[(neuer|neuen|ein|einen)] {tt=(<eventword>) {_}} [(anlegen|eintragen)]",
                "(trag|trage) [<self>] {tt} ein",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
-           },
-       .objection = NoNewEvent},
+           }},
   };
 }
 

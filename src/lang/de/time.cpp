@@ -1,9 +1,8 @@
 #include "lang/de/time.h"
 
-#include <algorithm>
-
 #include "lang/time/parse.h"
 #include "lang/time/tokens.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -27,7 +26,7 @@ constexpr std::string_view kTriggers[] = {
 // They say nothing about the time: behind a phrase they belong to what is said next, as in "morgen von der Post holen".
 constexpr std::string_view kNeverLast[] = {
     // clang-format off
-    "noch", "bitte", "so", "also", "dann", "jeweils", "von", "vom", "ab", "gleich", "bald", "einmal",
+    "noch", "bitte", "so", "also", "dann", "jeweils", "von", "vom", "ab", "gleich", "bald",
     // clang-format on
 };
 
@@ -44,11 +43,11 @@ bool IsCount(std::string_view previous, std::string_view word) {
   if (token.word != time::Word::kNumber) return false;
   if (previous == "uhr") return token.value < 10;  // few say "16 Uhr 2" for two minutes past
   const bool may_be_hour = token.value <= 24;      // or else a year
-  return may_be_hour && std::ranges::find(kNumberLeads, previous) == std::end(kNumberLeads);
+  return may_be_hour && !time::IsOneOf(previous, kNumberLeads);
 }
 
 bool IsTrigger(std::string_view word) {
-  if (std::ranges::find(kTriggers, word) != std::end(kTriggers)) return true;
+  if (time::IsOneOf(word, kTriggers)) return true;
   switch (time::Classify(word, time::German()).word) {
     case time::Word::kWeekday:
     case time::Word::kWeekdayAdverb:

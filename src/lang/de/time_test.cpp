@@ -1,24 +1,9 @@
 #include "lang/de/time.h"
 
-#include <gtest/gtest.h>
-
-#include <string>
-
-#include "base/text.h"
+#include "lang/time/corpus.h"
 
 namespace kesp::lang::de {
 namespace {
-
-const Time kWednesday = *ParseRfc3339("2026-03-11T10:00:00+01:00");
-
-// The utterance with its time phrase in brackets.
-std::string Marked(std::string_view utterance) {
-  const auto found = ExtractTime(utterance, kWednesday, core::TimeKind::kReminder, {});
-  if (!found) return std::string(utterance);
-  const auto start = static_cast<size_t>(found->phrase.data() - utterance.data());
-  const std::string_view rest = utterance.substr(start + found->phrase.size());
-  return Format("{}[{}]{}", utterance.substr(0, start), found->phrase, rest);
-}
 
 constexpr std::string_view kMarked[] = {
     "erinnere mich [morgen um 9] an den Müll",
@@ -42,7 +27,7 @@ constexpr std::string_view kMarked[] = {
     "Erinnere mich [morgen] einen Kuchen zu backen",
     "schreib [um 16 Uhr] eine Mail",
     "[Morgen] gleich losfahren",
-    "erinnere mich [täglich] einmal zu lüften",
+    "erinnere mich [täglich einmal] zu lüften",
 
     // A number that counts things is no hour.
     "Erinnere mich [morgen] 2 Eier zu kaufen",
@@ -64,11 +49,7 @@ constexpr std::string_view kMarked[] = {
 };
 
 TEST(ExtractTime, FindsTheWholePhraseAndNothingOfTheTitle) {
-  for (const std::string_view marked : kMarked) {
-    std::string utterance(marked);
-    std::erase_if(utterance, [](char c) { return c == '[' || c == ']'; });
-    EXPECT_EQ(Marked(utterance), marked);
-  }
+  time::ExpectFound(ExtractTime, "2026-03-11T10:00:00+01:00", kMarked);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "lang/de/durations.h"
 #include "lang/de/time.h"
 #include "lang/time/clock_command.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -46,7 +47,7 @@ const Expression kWake(R"(^wecke? (?:mich|uns) (?P<time>.+?)(?: auf)?$)");
 // Words that no item is called by, beside those that tell a time.
 constexpr std::string_view kNoNames[] = {
     // clang-format off
-    "in", "ab", "um", "am", "für", "von", "halb", "viertel", "jeden", "diesen", "nächste", "nächsten", "kommenden",
+    "in", "ab", "um", "am", "an", "für", "von", "halb", "viertel", "jeden", "diesen", "nächste", "nächsten", "kommenden",
     "aus", "weg", "stopp", "stop", "stoppen", "löschen", "entfernen", "abbrechen", "beenden", "ausschalten", "ausmachen",
     "abstellen", "deaktivieren", "pause", "kurz", "wieder",
     "gleich", "bald", "später",
@@ -58,7 +59,7 @@ bool IsWord(std::string_view text) {
          std::ranges::all_of(text::Characters(text), [](char32_t c) { return c == U'-' || text::IsLetter(c); });
 }
 
-bool IsName(std::string_view word) { return IsWord(word) && std::ranges::find(kNoNames, word) == std::end(kNoNames); }
+bool IsName(std::string_view word) { return IsWord(word) && !time::IsOneOf(word, kNoNames); }
 
 const Expression kSnooze(
     R"(^(?:schlummern|schlummer|schlummertaste|snooze|(?:noch|nochmal|gib mir noch) (.+?)(?: schlafen| schlummern)?)$)");
@@ -73,7 +74,7 @@ std::optional<std::string> Snooze(std::string_view text) {
   const auto snooze = kSnooze.Find(text);
   if (!snooze) return {};
   const std::string_view length = (*snooze)[1];
-  return std::string(std::ranges::find(kAWhile, length) == std::end(kAWhile) ? length : "");
+  return std::string(time::IsOneOf(length, kAWhile) ? "" : length);
 }
 
 constexpr struct {
@@ -91,7 +92,7 @@ constexpr std::string_view kPlaces[] = {"küchen", "radio", "reise"};
 
 // "geburtstagswecker" is called "Geburtstag".
 std::string NameBefore(std::string_view first) {
-  if (std::ranges::find(kPlaces, first) != std::end(kPlaces)) return "";
+  if (time::IsOneOf(first, kPlaces)) return "";
   if (text::CountCharacters(first) > 6 && first.ends_with('s') && !first.ends_with("ss")) first.remove_suffix(1);
   return std::string(first);
 }

@@ -70,7 +70,7 @@ TEST(ClockCommand, CancelsWhatIsMeant) {
       {"clock.cancel | kind alarm | mode delete | time von heute", {"lösch den Wecker von heute"}},
       {"-",
        {"Mach den Wecker nicht aus", "stopp den Timer nicht, bitte", "mach den Wecker", "mach den Wecker leiser",
-        "beende den Timer gleich"}},
+        "beende den Timer gleich", "stopp den Timer an"}},
   });
 }
 

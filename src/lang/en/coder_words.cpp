@@ -4,13 +4,14 @@
 namespace kesp::lang::en {
 namespace {
 
+using requests::kEnd;
+
 const std::string kStart = R"((?i)^(?:hey\s*,?\s+)?)";
 const std::string kNow = R"((?:\s+(?:right\s+now|now|currently|at\s+the\s+moment|actually|today))*)";
 const std::string kProject = R"((?:the\s+)?(?P<p>[\p{L}\d][\p{L}\d .-]{0,40}?)(?:\s+(?:project|repo))?)";
 const std::string kInProject = R"((?:\s+(?:in|on|with|for)\s+)" + kProject + ")?";
 const std::string kNotify = R"((?:let\s+me\s+know|tell\s+me|notify\s+me|ping\s+me|give\s+me\s+a\s+shout)\s*,?\s+)"
                             R"((?:when|once|as\s+soon\s+as)\s+)";
-const std::string kEnd = R"(\s*[?.!]?$)";
 
 std::vector<std::string> Doing(const std::string& agent) {
   return {
@@ -32,8 +33,8 @@ std::string Needs(const std::string& agent) {
 const requests::ProjectWords kProjects = {
     .before = {"in", "on", "for"},
     .before_any = {"in"},
-    .no_projects = {"the", "a", "an", "this", "that", "my", "his", "her", "its", "it", "their", "our", "your", "them",
-                    "line", "file", "folder"},
+    .no_projects = {"the",   "a",   "an",   "this", "that", "my",   "his",    "her", "its", "it",
+                    "their", "our", "your", "them", "line", "file", "folder", "to",  "and", "with"},
     .labels = {"project", "repo"},
     .article = "the",
 };

@@ -47,6 +47,7 @@ TEST(EnglishCoder, IsToldWhatToDo) {
           // What follows "for" and "on" is seldom a project.
           {"coder.request | text look for bugs", {"Tell Claude to look for bugs"}},
           {"coder.request | text go on vacation", {"Tell Claude to go on vacation"}},
+          {"coder.request | text log in to the server", {"Tell Claude to log in to the server"}},
           {"coder.request | text fix it in the parser", {"Tell Claude to fix it in the parser"}},
           {"coder.request | text not push", {"tell Claude to not push"}},
           {"coder.request | project billing | text export is slow", {"Create a ticket for billing: export is slow"}},

@@ -1,4 +1,3 @@
-#include "fastpath/checks.h"
 #include "home/vocabulary.h"
 #include "lang/en/fast_path_parts.h"
 #include "lang/en/home_words.h"
@@ -6,9 +5,7 @@
 namespace kesp::lang::en {
 namespace {
 
-using fastpath::HasAny;
 using fastpath::Joined;
-using fastpath::Spoken;
 using fastpath::Token;
 using fastpath::Tokens;
 using Patterns = std::vector<std::string>;
@@ -20,7 +17,7 @@ const home::Vocabulary& Home() {
 
 // Of a device, a room or a scene.
 bool IsName(Tokens run) {
-  return !run.HasPunctuation() && !run.HasSentenceEnd() && !HasAny(run, kDeviceFunction | kDeviceVerb) &&
+  return !run.HasPunctuation() && !run.HasSentenceEnd() && !run.AnyIs(kDeviceFunction | kDeviceVerb) &&
          !run.front().word.Is(kDeviceDeterminer);
 }
 
@@ -28,16 +25,16 @@ bool IsName(Tokens run) {
 bool IsDevice(Tokens run) { return IsName(run) && Home().IsDeviceNoun(run.back().norm); }
 
 bool IsOpening(Tokens run) {
-  if (run.HasPunctuation() || HasAny(run, kDeviceVerb)) return false;
+  if (run.HasPunctuation() || run.AnyIs(kDeviceVerb)) return false;
   for (const Token& token : run) {
     if (token.word.Is(kDeviceFunction) && !Home().IsAnything(token.raw)) return false;
   }
   return Home().IsAnything(run.back().raw) || Home().IsOpeningNoun(run.back().raw);
 }
 
-bool IsBrightness(Tokens run) { return Home().PercentOf(Spoken(run)).has_value(); }
-bool IsPercent(Tokens run) { return Home().HasPercent(Spoken(run)) && IsBrightness(run); }
-bool IsColor(Tokens run) { return !run.HasPunctuation() && Home().ColorOf(Spoken(run)).has_value(); }
+bool IsBrightness(Tokens run) { return Home().PercentOf(run.Said()).has_value(); }
+bool IsPercent(Tokens run) { return Home().HasPercent(run.Said()) && IsBrightness(run); }
+bool IsColor(Tokens run) { return Home().ColorOf(run.Said()).has_value(); }
 
 // The ways to name the device before saying what shall become of it.
 Patterns Orders(const std::string& verb, const std::string& wish) {

@@ -10,6 +10,8 @@
 namespace kesp::lang::en {
 namespace {
 
+using time::IsDigit;
+using time::IsOneOf;
 using time::Word;
 
 // Words that a time phrase may begin with, beside weekdays, months and times in digits.
@@ -26,8 +28,6 @@ constexpr std::string_view kTriggers[] = {
     // clang-format on
 };
 
-bool IsDigit(char character) { return character >= '0' && character <= '9'; }
-
 // Whether its German is a word of this kind.
 bool IsNoun(std::string_view word, Word kind) {
   const auto german = FindNoun(word);
@@ -39,7 +39,7 @@ const Expression kInDigits(
 
 bool IsTrigger(std::string_view word) {
   if (IsDigit(word.front())) return kInDigits.In(word);
-  if (std::ranges::find(kTriggers, word) != std::end(kTriggers)) return true;
+  if (IsOneOf(word, kTriggers)) return true;
   return IsNoun(word, Word::kWeekday) || IsNoun(word, Word::kWeekdayAdverb) || IsNoun(word, Word::kMonth);
 }
 
@@ -56,7 +56,7 @@ constexpr std::string_view kOtherWords[] = {
 
 bool IsTimeWord(std::string_view word) {
   return IsDigit(word.front()) || FindNoun(word) || FindConnective(word) || FindNumeral(word) ||
-         std::ranges::find(kOtherWords, word) != std::end(kOtherWords);
+         IsOneOf(word, kOtherWords);
 }
 
 // Whether it is worth translating: most parts of an utterance hold a word that no time phrase has.
@@ -97,7 +97,7 @@ bool IsCount(std::string_view previous, std::string_view word) {
   const std::optional<int> number = NumberOf(word);
   if (!number || *number > 24) return false;                                         // no number, or a year
   if (previous == "o'clock" || NumberOf(previous).has_value()) return *number < 10;  // "nine thirty"
-  return !IsNoun(previous, Word::kMonth) && std::ranges::find(kNumberLeads, previous) == std::end(kNumberLeads);
+  return !IsNoun(previous, Word::kMonth) && !IsOneOf(previous, kNumberLeads);
 }
 
 }  // namespace

@@ -21,14 +21,10 @@ enum Set : fastpath::Traits {
   kOrdinal = 1 << 6,
   kTodo = 1 << 7,
   kNoTime = 1 << 8,
-  kEmptyEvent = 1 << 9,  // alone they do not tell which event
-  kClause = 1 << 10,     // opens reported speech
-  kCalendar = 1 << 11,
-  kBeing = 1 << 12,  // of a thing, no task for a person
 
-  kDeviceFunction = 1 << 13,  // never part of a device's or a room's name
-  kDeviceVerb = 1 << 14,
-  kDeviceDeterminer = 1 << 15,  // cannot begin one
+  kDeviceFunction = 1 << 9,  // never part of a device's or a room's name
+  kDeviceVerb = 1 << 10,
+  kDeviceDeterminer = 1 << 11,  // cannot begin one
 };
 
 fastpath::Lexicon Lexicon();

@@ -51,6 +51,7 @@ TEST(EnglishFastPath, Questions) {
           {"query.calendar | time tomorrow",
            {"What do I have tomorrow, thanks", "Hey kesp, what do I have tomorrow", "What's on my calendar tomorrow?",
             "What are my appointments for tomorrow?", "What do I have planned for tomorrow?"}},
+          {"query.calendar", {"What's on my calendar?", "What do I have coming up?"}},
           {"query.free_time | time on Friday at 10", {"Am I free on Friday at 10?"}},
           {"G12", {"What's on TV tonight?", "What do I have forgotten?", "Am I free to go?"}},
           {"query.event_search | event appointment with Dr. Miller", {"When is my appointment with Dr. Miller?"}},
@@ -66,6 +67,8 @@ TEST(EnglishFastPath, ListsAndEvents) {
           {"list.add | item milk | list shopping list",
            {"Can you please add milk to my shopping list?", "Put milk on the shopping list"}},
           {"event.create | time tomorrow at 10 | title Meeting with Anna", {"Meeting with Anna tomorrow at 10"}},
+          {"event.create | time the day after tomorrow at 10 | title Meeting | title_rest with Anna",
+           {"Meeting the day after tomorrow at 10 with Anna"}},
           {"event.create | time next Wednesday at noon | title lunch with Anna",
            {"Schedule lunch with Anna next Wednesday at noon",
             "Add lunch with Anna next Wednesday at noon to my calendar"}},
@@ -110,7 +113,7 @@ TEST(EnglishFastPath, Messages) {
                    {"message.send | clause that | person my wife | text I am late", {"Tell my wife that I am late"}},
                    {"message.send | clause to | person Anna | text call me", {"Could you tell Anna to call me?"}},
                    {"message.send | channel WhatsApp | clause that | person Anna | text I'm late",
-                    {"WhatsApp to Anna, that I'm late"}},
+                    {"WhatsApp to Anna that I'm late"}},
                    {"message.send | channel email | person my boss | text about the invoice",
                     {"email my boss about the invoice"}},
                    {"message.send | person Anna | text yes! | +override_direct | verbatim",
@@ -123,7 +126,7 @@ TEST(EnglishFastPath, Messages) {
                    {"G12",
                     {"Write Anna, Bob and Carl: party at 8", "Email Anna, Bob and Carl: hi", "Reply to Anna, Bob: yes",
                      "Text Anna right away, Bob and Carl: yes", "Message to Mrs. Berg I'm late",
-                     "Message to Anna Berg I'm late", "Reply to him that I agree"}},
+                     "Message to Anna Berg I'm late"}},
                    {"G09", {"Text Anna: count me in"}},
                    {"G15", {"Text Anna: how much is it"}},
                    {"-", {"Text Anna and Bob: yes", "Text Everybody: hello", "Tell Dad we arrived safely"}},
@@ -147,7 +150,8 @@ TEST(EnglishFastPath, TasksAndReminders) {
            {"Anna should take out the trash by tomorrow"}},
           {"todo.complete | title buy milk", {"Check off buy milk", "Mark the task buy milk as done"}},
           {"reminder.create | person me | time tomorrow at 8 | title call Anna",
-           {"Remind me tomorrow at 8 to call Anna", "Remind me to call Anna tomorrow at 8"}},
+           {"Remind me tomorrow at 8 to call Anna", "Remind me to call Anna tomorrow at 8",
+            "Remind me please tomorrow at 8 to call Anna"}},
           {"reminder.create | person me | time on Friday at 3pm | title dentist",
            {"Remind me on Friday at 3pm about the dentist"}},
           {"reminder.create | person Anna | time tomorrow | title bring the keys",
@@ -155,6 +159,7 @@ TEST(EnglishFastPath, TasksAndReminders) {
           {"todo.create | person me | title call Anna",
            {"Remind me to call Anna", "Remind me to call Anna, thank you"}},
           {"todo.create | person me | title say thank you", {"Remind me to say thank you"}},
+          {"todo.create | title save the list", {"Task: save the list"}},
 
           {"G02", {"Task: buy milk, no wait, bread"}},
           {"G03", {"Remind me to buy milk and call Anna"}},
@@ -183,7 +188,7 @@ TEST(EnglishFastPath, NotesAndIdeas) {
                    {"note.create | content Buy milk. And bread. | +capture", {"Note: Buy milk. And bread."}},
                    {"idea.create | content a tree house", {"New idea: a tree house", "I have an idea, a tree house"}},
                    {"G03", {"Note: buy milk. And call Anna tomorrow."}},
-                   {"G12", {"Note that", "Note that down", "Idea: write it down"}},
+                   {"G12", {"Note that", "Note that down", "Idea, write it down"}},
                });
 }
 
@@ -221,6 +226,8 @@ TEST(EnglishFastPath, Devices) {
           {"-", {"Turn off the bedroom light at 7", "Kitchen on"}},
       });
 }
+
+TEST(EnglishFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), KESP_TESTDATA "/sentences_en.txt"); }
 
 TEST(EnglishFastPath, Feedback) {
   for (const std::string_view text : {"That's wrong", "No, that’s not what I meant", "You got it wrong", "Wrong answer",

@@ -24,6 +24,8 @@ fastpath::Lexicon Lexicon() {
       .calculations = {"how much", "how many", "calculate", "what is the total"},
       .delete_verbs = {"delete", "remove", "erase", "clear", "wipe"},
       .cancelled = {"cancelled", "canceled", "postponed", "rescheduled", "moved", "off"},
+      .event_words = {"meeting", "appointment", "event", "new"},
+      .being = {"be"},
       .day_words = {"monday", "tuesday", "wednesday", "thursday", "friday", "saturday", "sunday",
                     "mondays", "tuesdays", "wednesdays", "thursdays", "fridays", "saturdays", "sundays",
                     "today", "tomorrow", "tonight", "yesterday"},
@@ -40,7 +42,7 @@ fastpath::Lexicon Lexicon() {
       .max_words = 40,
 
       .title_leading = {"the", "a", "an", "to"},
-      .reminder_leading = {"to", "about", "that", "of"},
+      .reminder_leading = {"to", "about", "that", "of", "please"},
       .no_content = {"add", "create", "save", "note", "write", "jot", "down", "please", "this", "that", "it",
                      "my", "todo", "list"},
 
@@ -49,9 +51,10 @@ fastpath::Lexicon Lexicon() {
                      "valentine's", "valentines", "mother's", "mothers", "father's", "fathers", "president's",
                      "presidents", "veterans", "columbus", "indigenous", "independence", "labor", "memorial", "martin",
                      "mlk", "washington's"},
-      .time_links = {"to", "about", "that"},
       .time_leads = {"for"},
-      .time_fillers = {"for", "planned", "scheduled", "else", "coming", "up"},
+      .time_fillers = {"for", "planned", "scheduled", "else", "coming", "up", "going", "on", "left", "now", "in", "my",
+                       "calendar"},
+      .hour_lead = "at",
 
       .polite_prefixes = {"please", "can you", "could you", "would you", "will you", "can you please",
                           "could you please", "would you please", "hey kesp", "ok kesp", "i want you to",

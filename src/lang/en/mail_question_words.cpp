@@ -8,9 +8,8 @@ using requests::kEnd;
 using requests::kQuestionEnd;
 using requests::kRequestEnd;
 
-const std::string kMail = "(?:e-?)?mail";
-const std::string kMails = "(?:e-?)?mails";
-const std::string kAnyMails = R"((?:(?:e-?)?mails?|messages\s+in\s+my\s+inbox))";
+const std::string kMails = kMail + "s";
+const std::string kWhatCame = "(?:" + kMail + R"(s?|messages\s+in\s+my\s+inbox))";
 const std::string kMailbox = R"((?:my\s+)?(?:inbox|)" + kMails + "|mailbox)";
 
 // A person or a company.
@@ -30,12 +29,12 @@ const std::string kLookInMails =
     R"(|it(?:'s|\s+is)\s+in\s+my\s+)" + kMails + R"(|from\s+my\s+)" + kMails + ")" + kEnd;
 
 std::vector<std::string> Overview() {
-  const std::string new_mails = R"((?:(?:new|newest|latest|last|recent|most\s+recent|today's)\s+)?)" + kAnyMails;
+  const std::string new_mails = R"((?:(?:new|newest|latest|last|recent|most\s+recent|today's)\s+)?)" + kWhatCame;
   return {
       R"((?i)^(?:and\s+)?(?:what|which)\s+(?:are|were)\s+(?:my|the)\s+)" + new_mails +
           R"((?:\s+(?:today|in\s+my\s+inbox))?)" + kQuestionEnd,
       R"((?i)^(?:show|tell|list|give)\s+(?:me\s+)?(?:my|the)\s+)" + new_mails + R"((?:\s+today)?)" + kRequestEnd,
-      R"((?i)^what(?:'s|\s+is|\s+has)?\s+(?:new\s+)?(?:come\s+in|came\s+in|arrived)(?:\s+(?:by|in)\s+)" + kAnyMails +
+      R"((?i)^what(?:'s|\s+is|\s+has)?\s+(?:new\s+)?(?:come\s+in|came\s+in|arrived)(?:\s+(?:by|in)\s+)" + kWhatCame +
           R"()?(?:\s+today)?)" + kQuestionEnd,
       R"((?i)^what(?:'s|\s+is)\s+in\s+my\s+(?:inbox|mailbox))" + kQuestionEnd,
       R"((?i)^what\s+(?:emails|mails|mail)\s+(?:came\s+in|arrived|did\s+i\s+get)(?:\s+today)?)" + kQuestionEnd,
@@ -120,7 +119,7 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
                          "today's", "in",      "e-mail", "e-mails", "email", "emails", "mail", "mails",
                          "inbox",   "mailbox", "show",   "me",      "tell",  "list",   "give", "do",
                          "i",       "have",    "there",  "came",    "come",  "arrived"},
-      .names = {.times = filter.Add({kRecent}), .followers = kAfterNames},
+      .names = NameWords(filter),
   };
 }
 

@@ -11,6 +11,8 @@ namespace {
 using requests::MailCalendar;
 using requests::MailWindow;
 
+constexpr std::string_view kLeads[] = {"during", "from", "in", "over", "the", "within"};
+
 struct Period {
   std::string_view phrase;
   MailWindow (MailCalendar::*window)(int64_t back) const;
@@ -62,14 +64,11 @@ std::optional<MailWindow> SinceWhen(std::string_view start, const MailCalendar& 
 std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
   const MailCalendar calendar(now);
   const std::string lower = text::Lower(text::Trim(phrase));
-  std::string_view rest = lower;
-  time::Take(rest, "from");
-  time::Take(rest, "in");
+  std::string_view rest = requests::WithoutLeads(lower, kLeads);
   if (time::Take(rest, "since")) return SinceWhen(rest, calendar);
   if (const auto period = FindPeriod(rest, calendar)) return period;
   if (const auto month = NamedMonth(rest, kMonths, calendar)) return month;
 
-  time::Take(rest, "the");
   if (!time::Take(rest, "last") && !time::Take(rest, "past")) return std::nullopt;
   const std::optional<int64_t> days = requests::CountDays(rest, kNumbers, kUnits);
   if (!days) return std::nullopt;

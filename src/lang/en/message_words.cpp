@@ -5,43 +5,44 @@
 namespace kesp::lang::en {
 namespace {
 
+using requests::kEnd;
 using requests::kPerson;
+using requests::kQuestionEnd;
+using requests::kRequestEnd;
 
-const std::string kPersonHere = "(?P<t>" + kPerson + ")";
 const std::string kWhich = R"((?P<o>first|second|third|fourth|fifth|last)(?:\s+(?:one|message))?)";
 const std::string kNew = R"((?P<s>new|unread))";
 
 const std::string kMine = R"((?i)^(?:hey\s+)?(?:what\s+(?:)" + kNew +
                           R"(\s+)?messages\s+do\s+i\s+have|what\s+are\s+my\s+(?:)" + kNew +
                           R"(\s+)?messages|(?:do\s+i\s+have\s+)?any\s+messages(?:\s+for\s+me)?|my\s+messages|)" +
-                          R"(do\s+i\s+have\s+messages)\s*[?.!]?$)";
+                          R"(do\s+i\s+have\s+messages))" + kEnd;
 
 const std::string kAny = R"((?i)^(?:hey\s+)?(?:do\s+i\s+have|have\s+i\s+got|are\s+there|any)\s+(?:any\s+)?)" + kNew +
-                         R"(\s+messages(?:\s+(?:from|on|in)\s+(?P<t>.+?))?\s*\??$)";
+                         R"(\s+messages(?:\s+(?:from|on|in)\s+(?P<p>.+?))?)" + kQuestionEnd;
 
 const std::string kRead = R"((?i)^read\s+(?:me\s+)?(?:please\s+)?(?P<all>all\s+)?(?:of\s+)?(?:my\s+|the\s+)?)" + kNew +
-                          R"(?\s*messages(?:\s+from\s+)" + kPersonHere + R"()?\s*[.!]?$)";
+                          R"(?\s*messages(?:\s+from\s+)" + kPerson + ")?" + kRequestEnd;
 
-// The name is as short as may be: in "what did Anna last say" it has one word.
 const std::vector<std::string> kLatest = {
-    R"((?i)^what\s+did\s+(?P<t>)" + kPerson + R"(?)\s+(?:last\s+)?(?:write|send|say|text)(?:\s+last)?\s*\??$)",
-    R"((?i)^what\s+was\s+)" + kPersonHere + R"((?:'s|’s|s')\s+last\s+message\s*\??$)",
+    R"((?i)^what\s+did\s+)" + kPerson + R"(\s+(?:last\s+)?(?:write|send|say|text)(?:\s+last)?)" + kQuestionEnd,
+    R"((?i)^what\s+was\s+)" + kPerson + R"((?:'s|’s|s')\s+last\s+message)" + kQuestionEnd,
 };
 
 const std::string kMarkRead = R"((?i)^mark\s+(?:(?:everything|all(?:\s+messages)?)|(?:the\s+)?messages\s+from\s+)" +
-                              kPersonHere + R"(|(?:the\s+|my\s+)?(?P<a>[\p{L}]+)\s+messages)\s+as\s+read\s*[.!]?$)";
+                              kPerson + R"(|(?:the\s+|my\s+)?(?P<a>[\p{L}]+)\s+messages)\s+as\s+read)" + kRequestEnd;
 
 const std::vector<std::string> kLink = {
-    R"((?i)^(?P<p>.+?)\s+is\s+the\s+same\s+(?:person\s+)?as\s+(?P<h>.+?)\s+on\s+(?P<v>.+?)\s*[.!]?$)",
-    R"((?i)^(?P<h>\S+(?:\s+\S+)?)\s+on\s+(?P<v>.+?)\s+is\s+(?P<p>.+?)\s*[.!]?$)",
-    R"(^(?P<p>\p{Lu}\S*(?:\s+\p{Lu}\S*)?)\s+is\s+(?P<h>\S+(?:\s+\S+)?)\s+on\s+(?P<v>.+?)\s*[.!]?$)",
+    R"((?i)^(?P<p>.+?)\s+is\s+the\s+same\s+(?:person\s+)?as\s+(?P<h>.+?)\s+on\s+(?P<a>.+?))" + kRequestEnd,
+    R"((?i)^(?P<h>\S+(?:\s+\S+)?)\s+on\s+(?P<a>.+?)\s+is\s+(?P<p>.+?))" + kRequestEnd,
+    R"(^(?P<p>\p{Lu}\S*(?:\s+\p{Lu}\S*)?)\s+is\s+(?P<h>\S+(?:\s+\S+)?)\s+on\s+(?P<a>.+?))" + kRequestEnd,
 };
 
 const std::vector<std::string> kDefaultNetwork = {
-    R"((?i)^from\s+now\s+on\s+(?:always\s+)?(?:text|message|write)\s+)" + kPersonHere +
-        R"(\s+(?:on|via|over)\s+(?P<v>.+?)\s*[.!]?$)",
-    R"((?i)^always\s+(?:text|message|write)\s+)" + kPersonHere +
-        R"(\s+(?:on|via|over)\s+(?P<v>.+?)\s+from\s+now\s+on\s*[.!]?$)",
+    R"((?i)^from\s+now\s+on\s+(?:always\s+)?(?:text|message|write)\s+)" + kPerson +
+        R"(\s+(?:on|via|over)\s+(?P<a>.+?))" + kRequestEnd,
+    R"((?i)^always\s+(?:text|message|write)\s+)" + kPerson + R"(\s+(?:on|via|over)\s+(?P<a>.+?)\s+from\s+now\s+on)" +
+        kRequestEnd,
 };
 
 const std::string kEmojiWords = R"([\p{L}]+(?:\s+[\p{L}]+){0,2})";
@@ -49,7 +50,7 @@ const std::string kEmojiWords = R"([\p{L}]+(?:\s+[\p{L}]+){0,2})";
 // "We need balloons and confetti" ends in no emoji.
 const std::string kTrailingEmoji = R"((?i)\s*,?\s+(?:(?:and\s+)?with\s+(?P<e>(?:a|an)?\s*)" + kEmojiWords +
                                    R"()|and\s+(?P<e>(?:a|an)\s+)" + kEmojiWords +
-                                   R"()|and\s+(?P<n>[\p{L}]+(?:\s+[\p{L}]+){1,2}))\s*[.!]?$)";
+                                   R"()|and\s+(?P<n>[\p{L}]+(?:\s+[\p{L}]+){1,2})))" + kRequestEnd;
 
 }  // namespace
 
@@ -59,24 +60,24 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .mine = filter.Add({kMine}),
       .any = filter.Add({kAny}),
       .read = filter.Add({kRead}),
-      .read_account = filter.Add({R"((?i)^read\s+(?:me\s+)?(?:my\s+|the\s+)?(?P<a>[\p{L}]+)\s+messages\s*[.!]?$)"}),
+      .read_account =
+          filter.Add({R"((?i)^read\s+(?:me\s+)?(?:my\s+|the\s+)?(?P<a>[\p{L}]+)\s+messages)" + kRequestEnd}),
       .latest = filter.Add(kLatest),
-      .again = filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+)" + kWhich + R"(\s+again\s*[.!]?$)"}),
-      .react = filter.Add({R"((?i)^react\s+(?:to\s+(?P<x>.+?)\s+)?with\s+(?P<e>.+?)\s*[.!]?$)"}),
+      .again = filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+)" + kWhich + R"(\s+again)" + kRequestEnd}),
+      .react = filter.Add({R"((?i)^react\s+(?:to\s+(?P<x>.+?)\s+)?with\s+(?P<e>.+?))" + kRequestEnd}),
       .mark_read = filter.Add({kMarkRead}),
-      .summarize = filter.Add(
-          {R"((?i)^summari[sz]e\s+(?:the\s+)?(?:document|file|pdf)\s+from\s+)" + kPersonHere + R"(\s*[.!]?$)"}),
+      .summarize =
+          filter.Add({R"((?i)^summari[sz]e\s+(?:the\s+)?(?:document|file|pdf)\s+from\s+)" + kPerson + kRequestEnd}),
       .link = filter.Add(kLink),
       .unlink =
-          filter.Add({R"((?i)^forget\s+(?:the|that)\s+link(?:\s+(?:to|of|with)\s+)" + kPersonHere + R"()?\s*[.!]?$)"}),
+          filter.Add({R"((?i)^forget\s+(?:the|that)\s+link(?:\s+(?:to|of|with)\s+)" + kPerson + ")?" + kRequestEnd}),
       .default_network = filter.Add(kDefaultNetwork),
-      .send_emoji = filter.Add({R"((?i)^send\s+)" + kPersonHere + R"(\s+(?:a|an)\s+(?P<e>.+?)\s*[.!]?$)"}),
+      .send_emoji = filter.Add({R"((?i)^send\s+)" + kPerson + R"(\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^the\s+)" + kWhich + "$"}),
       .question = filter.Add(
           {R"(\?$)", R"((?i)^(?:hey\s*,?\s+)?(?:what|who|whom|whose|how|where|when|why|which)(?:'s|’s)?\s)"}),
-      .names = {.times = filter.Add({kRecent}), .followers = kAfterNames},
-      .no_names = {"you", "i", "we"},
-      .joined = filter.Add({R"((?i)^(?P<t>.+)\s+(?:from|on|in|via|over|using)\s+(?P<u>.+)$)"}),
+      .names = NameWords(filter),
+      .joined = filter.Add({R"((?i)^(?P<p>.+)\s+(?:from|on|in|via|over|using)\s+(?P<a>.+)$)"}),
       .unread = {"unread"},
       .scopes = {"new", "unread"},
       .text_is_network = false,

@@ -4,8 +4,9 @@
 namespace kesp::lang::en {
 namespace {
 
+using requests::kEnd;
+
 const std::string kStart = R"((?i)^(?:hey\s*,?\s+)?(?:(?:tell|give)\s+me\s*,?\s+)?)";
-const std::string kEnd = R"(\s*[?.!]?$)";
 const std::string kQuestion = "(?P<q>.{2,200}?)";
 const std::string kTopic = "(?P<t>.{2,60}?)";
 

@@ -2,20 +2,25 @@
 #pragma once
 
 #include <string>
-#include <string_view>
-#include <vector>
+
+#include "lang/requests/names.h"
 
 namespace kesp::lang::en {
 
 // Who corrects himself is not understood by rules.
 inline const std::string kCorrection = R"((?i)\b(?:no\s+wait|scratch\s+that|i\s+mean|sorry|correction)\b|,\s*no\s*,)";
 
-// Words of time, which no name holds.
-inline const std::string kRecent = R"((?i)\b(?:today|yesterday|tonight|last|week|month|year|)"
-                                   R"(monday|tuesday|wednesday|thursday|friday|saturday|sunday)\b)";
+inline const std::string kWeekday = "(?:monday|tuesday|wednesday|thursday|friday|saturday|sunday)";
 
-// No part of the name before them.
-inline const std::vector<std::string_view> kAfterNames = {"please", "yet", "now",  "already",
-                                                          "again",  "out", "loud", "aloud"};
+inline const std::string kMail = "(?:e-?)?mail";
+
+// A time is no name, and neither are those who talk. Weekdays are surnames too: "Mr. Friday".
+inline requests::NameWords NameWords(requests::Filter& filter) {
+  return {
+      .no_names = filter.Add({R"((?i)\b(?:today|yesterday|tonight|last|week|month|year)\b|^(?:you|i|we)\b)",
+                              R"((?i)(?:^|\b(?:on|this|next)\s+))" + kWeekday + R"(\b)"}),
+      .followers = {"please", "yet", "now", "already", "again", "out", "loud", "aloud"},
+  };
+}
 
 }  // namespace kesp::lang::en

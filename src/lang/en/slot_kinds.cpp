@@ -9,7 +9,6 @@ namespace {
 
 using fastpath::BeginsWithWord;
 using fastpath::Content;
-using fastpath::HasAny;
 using fastpath::IsText;
 using fastpath::Token;
 using fastpath::Tokens;
@@ -17,13 +16,13 @@ using fastpath::Tokens;
 // "for" leads to a person.
 bool IsTitle(Tokens run) { return IsText(run) && run.front().norm != "for"; }
 
-bool IsList(Tokens run) { return !HasAny(run, kTodo) && run.back().norm.ends_with("list"); }
+bool IsList(Tokens run) { return !run.AnyIs(kTodo) && run.back().norm.ends_with("list"); }
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
-bool IsTime(Tokens run) { return BeginsWithWord(run) && !HasAny(run, kNoTime); }
-bool IsEvent(Tokens run) { return IsText(run) && HasAny(run, kEventWord); }
+bool IsTime(Tokens run) { return BeginsWithWord(run) && !run.AnyIs(kNoTime); }
+bool IsEvent(Tokens run) { return IsText(run) && run.AnyIs(kEventWord); }
 
 // An event that is named without such a word: "the dentist".
-bool IsEventReference(Tokens run) { return !run.HasPunctuation() && !HasAny(run, kNoEvent); }
+bool IsEventReference(Tokens run) { return !run.HasPunctuation() && !run.AnyIs(kNoEvent); }
 
 bool IsPerson(Tokens run) {
   if (run.HasPunctuation()) return false;
@@ -87,10 +86,6 @@ std::vector<fastpath::WordSet> WordSets() {
       {kOrdinal, {"first", "second", "third", "fourth", "fifth", "last", "1st", "2nd", "3rd", "4th", "5th"}},
       {kTodo, {"todo", "todos", "task", "tasks"}},
       {kNoTime, {"todo", "open"}},
-      {kEmptyEvent, {"meeting", "appointment", "event", "a", "an", "new"}},
-      {kClause, {"that", "if", "whether"}},
-      {kBeing, {"be"}},
-      {kCalendar, {"calendar", "schedule"}},
   };
 }
 // clang-format on

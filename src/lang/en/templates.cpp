@@ -1,33 +1,22 @@
+#include <algorithm>
+
 #include "fastpath/objections.h"
 #include "lang/en/fast_path_parts.h"
 
 namespace kesp::lang::en {
 namespace {
 
-using fastpath::Refusal;
-using fastpath::Taken;
 using fastpath::UnclearRecipient;
 
-std::optional<Refusal> NoNewEvent(const Taken& taken) {
-  if (auto refusal = fastpath::EmptyEvent(taken, kEmptyEvent)) return refusal;
-  // "Add lunch to my calendar tomorrow" names no lunch to my calendar.
-  if (const fastpath::Capture* title = taken.Find("tt")) {
-    for (size_t i = 1; i < title->run.size(); ++i) {
-      const std::string_view before = title->run[i - 1].norm;
-      if (title->run[i].word.Is(kCalendar) && (before == "my" || before == "the")) {
-        return Refusal{"G12", "the calendar is no part of the title"};
-      }
-    }
-  }
-  return fastpath::CancelledEvent(taken);
+// "Add lunch to my calendar tomorrow" is about no lunch to my calendar.
+std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
+  const auto in_calendar = [](const fastpath::Token& a, const fastpath::Token& b) {
+    return a.norm == "my" && b.norm == "calendar";
+  };
+  const fastpath::Tokens title = taken.Find("tt")->run;
+  if (std::ranges::adjacent_find(title, in_calendar) == title.end()) return fastpath::NoNewEvent(taken);
+  return fastpath::Refusal{"G12", "the calendar is no part of the title"};
 }
-
-std::optional<Refusal> UnclearReply(const Taken& taken) {
-  if (auto refusal = fastpath::ReportedReply(taken, kClause)) return refusal;
-  return UnclearRecipient(taken);
-}
-
-std::optional<Refusal> NoPersonsTask(const Taken& taken) { return fastpath::NoTask(taken, kBeing); }
 
 std::vector<fastpath::Template> SystemTemplates() {
   return {
@@ -159,8 +148,7 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
            {
                "(move|reschedule|push|shift) (the|my|our) {event} to {time}",
                "(move|reschedule) (the|my|our) {event={_eventref}} to {time}",
-           },
-       .whole_time = "at"},
+           }},
   };
 }
 
@@ -197,8 +185,7 @@ std::vector<fastpath::Template> MessageTemplates() {
            {
                "(reply|respond) to {person} [via {channel}] (:|,) {text}",
                "(reply|respond) to {person=(him|her|them)} [(:|,)] {text}",
-           },
-       .objection = UnclearReply},
+           }},
       {.id = "message.reply.ordinal",
        .patterns =
            {
@@ -207,21 +194,19 @@ std::vector<fastpath::Template> MessageTemplates() {
                "answer the {ordinal} (message|one) (:|,) {text}",
                "(reply|respond) to the {ordinal} (message|one)",
                "answer the {ordinal} (message|one)",
-           },
-       .objection = UnclearReply},
-      // First, or "that" would be a part of the text.
-      {.id = "message.channel.about",
-       .patterns =
-           {
-               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} [,] {clause=that} {text}",
-               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} {text=about {_}}",
-               "{channel=(email|e-mail|mail)} {person} {text=about {_}}",
            }},
       {.id = "message.channel",
        .patterns =
            {
                "[send] [(a|an)] {channel=(<chan>) [message]} to {person} (:|,) {text}",
                "{channel=(<chan>)} {person} (:|,) {text}",
+           }},
+      {.id = "message.channel.about",
+       .patterns =
+           {
+               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} [,] {clause=that} {text}",
+               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} {text=about {_}}",
+               "{channel=(email|e-mail|mail)} {person} {text=about {_}}",
            }},
       {.id = "message.override",
        .patterns =
@@ -269,9 +254,7 @@ std::vector<fastpath::Template> TaskTemplates() {
                "[<todoverb>] [<art>] [new] <todo> for [the] {person} [(:|,)] {tt}",
            },
        .objection = UnclearRecipient},
-      {.id = "todo.for.modal",
-       .patterns = {"{person1} (should|needs to|has to|must) {tt}"},
-       .objection = NoPersonsTask},
+      {.id = "todo.for.modal", .patterns = {"{person1} (should|needs to|has to|must) {tt}"}},
       {.id = "reminder.self", .patterns = {"remind {person=me} [,] {rt}"}},
       {.id = "reminder.other", .patterns = {"remind {person1} {rt}"}},
       {.id = "todo.self",
@@ -320,7 +303,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(put|add) {tt} (on|to|in) (my|the) <cal>",
                "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
            },
-       .objection = NoNewEvent},
+       .objection = UnclearEvent},
   };
 }
 

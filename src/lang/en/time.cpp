@@ -8,8 +8,8 @@
 #include "base/text.h"
 #include "lang/en/translate.h"
 #include "lang/time/calendar.h"
+#include "lang/time/days.h"
 #include "lang/time/grammar.h"
-#include "lang/time/resolve_days.h"
 #include "lang/time/tokens.h"
 
 namespace kesp::lang::en {
@@ -33,6 +33,7 @@ constexpr Reason kReasons[] = {
     {"ganztägig ohne Tag", "all day without a day"},
     {"kein passender Termin im Kalender", "no matching event in the calendar"},
     {"keine Zeitangabe gefunden", "no time expression found"},
+    {"keine zulässige Lesart der Uhrzeit", "no valid reading of the clock time"},
     {"leerer Ausdruck", "empty expression"},
     {"liegt in der Vergangenheit", "lies in the past"},
     {"mehrere passende Termine", "several matching events"},
@@ -43,6 +44,7 @@ constexpr Reason kReasons[] = {
     {"Termin ohne Uhrzeit", "appointment without a time"},
     {"Uhrzeit der Serie mehrdeutig", "time of the recurrence is ambiguous"},
     {"Uhrzeit heute schon vorbei", "time lies in the past"},
+    {"Uhrzeit liegt in der Vergangenheit", "time lies in the past"},
     {"Uhrzeit ohne Tag mehrdeutig", "time without a day is ambiguous"},
     {"unbestimmt", "unspecified"},
     {"ungültiges Datum", "invalid date"},
@@ -57,25 +59,27 @@ std::string English(std::string_view reason) {
   return std::string(found == std::end(kReasons) ? reason : found->english);
 }
 
-// "Next friday" may be this week's or next week's: the United States mean the later one.
-bool TakeNextWeeks(const time::Resolver& resolver, std::optional<time::DaySpec>& day) {
-  if (!day || day->modifier != time::Modifier::kNext || Day(resolver, *day).alternatives.empty()) return false;
-  day->modifier = time::Modifier::kNextWeek;
-  return true;
+// "Next friday" may be this week's or next week's: the United States mean the later one. False when there is no choice.
+bool TakeNextWeeks(const time::Resolver& resolver, time::Phrase& phrase) {
+  bool taken = false;
+  for (auto* day : {&phrase.day, &phrase.day_end, &phrase.until}) {
+    if (!*day || (*day)->modifier != time::Modifier::kNext || Day(resolver, **day).alternatives.empty()) continue;
+    (*day)->modifier = time::Modifier::kNextWeek;
+    taken = true;
+  }
+  return taken;
 }
 
 // What the phrase means, with the codes of what its translation has chosen.
-Result Resolve(const time::Resolver& resolver, const time::Phrase& phrase, std::span<const std::string_view> codes) {
+Result Resolve(const time::Resolver& resolver, time::Phrase phrase, std::span<const std::string_view> codes) {
   Result nearest = resolver.Resolve(phrase);
   AddRules(nearest, codes);
-  time::Phrase later = phrase;
-  bool may_be_later = false;
-  for (auto* day : {&later.day, &later.day_end, &later.until}) may_be_later |= TakeNextWeeks(resolver, *day);
-  if (!may_be_later) return nearest;
-
-  Result result = resolver.Resolve(later);
-  std::ranges::replace(result.rules, "W5", "W2");
+  if (!TakeNextWeeks(resolver, phrase)) return nearest;
+  Result result = resolver.Resolve(phrase);
   AddRules(result, codes);
+  if (result == nearest) return nearest;  // the day does not count in "next friday after lunch"
+
+  std::ranges::replace(result.rules, "W5", "W2");
   AddRules(result, {"US-W2"});
   Worsen(result, kRelevant);
   if (result.certainty == kRelevant) result.reason = "\"next <weekday>\": the one in next week assumed";
@@ -93,9 +97,9 @@ std::string DayKey(const Result& result) {
 
 // The reading of a date such as "3/4" with the day first.
 void AddDayFirst(const time::Resolver& resolver, std::string_view text, Result& result) {
-  const auto phrase = ReadPhrase(time::Tokens(text, time::English()), time::English());
+  auto phrase = ReadPhrase(time::Tokens(text, time::English()), time::English());
   if (!phrase) return;
-  Result other = Resolve(resolver, *phrase, {});
+  Result other = Resolve(resolver, *std::move(phrase), {});
   if (!other.HasValue()) return;
   Worsen(result, kMinor);
   if (DayKey(other) != DayKey(result)) {
@@ -126,11 +130,11 @@ Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, 
     return result;
   }
   const time::Tokens tokens(translation.text, time::English());
-  const auto parsed = ReadPhrase(tokens, time::English());
+  auto parsed = ReadPhrase(tokens, time::English());
   Result result;
   if (parsed) {
     const time::Resolver resolver(time::English(), now, kind, options);
-    result = Resolve(resolver, *parsed, translation.rules);
+    result = Resolve(resolver, *std::move(parsed), translation.rules);
     AddChoices(resolver, translation, result);
   } else {
     result = time::NotUnderstood(parsed.error());

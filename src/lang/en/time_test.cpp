@@ -56,6 +56,8 @@ TEST(EnglishTime, MeansNextWeekByNextFriday) {
               "-- \"next <weekday>\": the one in next week assumed",
               {"next friday at 8pm"}},
              {"point 2026-03-16T09:00 assumption_minor W2 T2", {"next monday"}},
+             // The day does not count.
+             {"point 2026-03-11T13:00 assumption_relevant E4 | point 2026-03-11T14:00", {"next friday after lunch"}},
              {"point 2026-03-13T09:00 assumption_minor W1 T2", {"friday", "on friday"}},
              {"point 2026-03-27T09:00 assumption_minor W7 T2", {"this friday in two weeks"}},
          });
@@ -125,6 +127,10 @@ TEST(EnglishTime, EndsAfterItStarts) {
               {"tomorrow 10pm-2am", "tomorrow from 10pm to 2"}},
              {"point 2026-03-12T09:00 -2026-03-12T17:00 assumption_minor U4 L2 R2",
               {"tomorrow 9-5", "tomorrow between 9 and 5"}},
+             {"point 2026-03-12T09:00 -2026-03-12T17:00 sure U1 L2 R2 US-C1", {"tomorrow from 9 to 5pm"}},
+             {"point 2026-03-12T19:00 -2026-03-12T21:00 sure U1 L2 R2 US-C1",
+              {"tomorrow from 7 to 9pm", "tomorrow 7-9 p.m.", "tomorrow between 7 and 9 in the evening"}},
+             {"point 2026-03-12T22:00 -2026-03-13T02:00 sure U1 L2 R2 US-C1", {"tomorrow from 10 to 2am"}},
          });
   Expect(ParseTime, TimeKind::kDeadline, kWednesday,
          {{"deadline 2026-03-13 2026-03-14T00:00 sure W1 U6 F2", {"by friday midnight"}}});
@@ -167,15 +173,6 @@ TEST(EnglishTime, TellsHowItReadThePhrase) {
   EXPECT_EQ(ParseTime("tomorrow cake", now, TimeKind::kReminder, {}).normalized, "morgen cake");
 }
 
-// The utterance with its time phrase in brackets.
-std::string Marked(std::string_view utterance) {
-  const auto found = ExtractTime(utterance, *ParseRfc3339(kWednesday), TimeKind::kReminder, {});
-  if (!found) return std::string(utterance);
-  const auto start = static_cast<size_t>(found->phrase.data() - utterance.data());
-  const std::string_view rest = utterance.substr(start + found->phrase.size());
-  return Format("{}[{}]{}", utterance.substr(0, start), found->phrase, rest);
-}
-
 constexpr std::string_view kMarked[] = {
     "remind me to call the bank [tomorrow at 9am]",
     "Call the café [tomorrow].",
@@ -183,6 +180,8 @@ constexpr std::string_view kMarked[] = {
     "take out the trash [every other tuesday at 6pm]",
     "the rent is [due by the end of next week]",
     "pay taxes [on 4/15]",
+    "call Bob [on 3/24 10am]",
+    "dinner [on saturday from 7 to 9pm] at Luigi's",
     "[5pm] call mom",
     "buy flowers [on Valentine’s Day]",
     "dinner [friday 7pm] with Tom",
@@ -214,11 +213,7 @@ constexpr std::string_view kMarked[] = {
 };
 
 TEST(ExtractEnglishTime, FindsTheWholePhraseAndNothingOfTheTitle) {
-  for (const std::string_view marked : kMarked) {
-    std::string utterance(marked);
-    std::erase_if(utterance, [](char c) { return c == '[' || c == ']'; });
-    EXPECT_EQ(Marked(utterance), marked);
-  }
+  time::ExpectFound(ExtractTime, kWednesday, kMarked);
 }
 
 }  // namespace

@@ -125,6 +125,7 @@ constexpr time::WordTable kPhrases(std::to_array<Entry>({
     {"next weekend", "nächstes wochenende"},
     {"this weekend", "dieses wochenende"},
     {"over the weekend", "übers wochenende"},
+    {"on the weekend", "am wochenende"},
     {"the weekend", "wochenende"},
     {"next week", "nächste woche"},
     {"this week", "diese woche"},

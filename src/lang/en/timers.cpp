@@ -7,6 +7,7 @@
 #include "lang/en/durations.h"
 #include "lang/en/time.h"
 #include "lang/time/clock_command.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -51,7 +52,7 @@ const Expression kWake(R"(^(?:wake|get) (?:me|us)(?: up)? (?P<time>.+)$)");
 constexpr std::string_view kNoNames[] = {
     // clang-format off
     "a", "an", "the", "my", "your", "this", "that", "another", "new", "any", "all", "both", "every", "each", "next",
-    "last", "current", "of", "on", "off", "to", "for", "up", "what", "which", "many",
+    "last", "current", "of", "on", "off", "to", "for", "up", "me", "us", "what", "which", "many",
     "hour", "hours", "minute", "minutes", "second", "seconds",
     "set", "start", "make", "create", "add", "cancel", "stop", "delete", "remove", "clear", "kill", "end", "dismiss",
     "disable", "pause", "hold", "freeze", "resume", "continue", "unpause", "restart", "change", "move", "update",
@@ -60,8 +61,8 @@ constexpr std::string_view kNoNames[] = {
 };
 
 bool IsName(std::string_view word) {
-  return std::ranges::all_of(text::Characters(word), text::IsLetter) &&
-         std::ranges::find(kNoNames, word) == std::end(kNoNames) && !IsNumber(word);
+  return std::ranges::all_of(text::Characters(word), text::IsLetter) && !time::IsOneOf(word, kNoNames) &&
+         !IsNumber(word);
 }
 
 const Expression kSnooze(R"(^(?:snooze(?: it| the alarm)?(?: for (?P<length>.+))?|)"
@@ -97,7 +98,7 @@ const Expression kQuestions[] = {
         R"((?:(?: do i have| have i got| are there)?(?: set| running| on)?| (?:are|is) (?:set|running|on|active)))"
         R"((?: for (?P<day>.+))?$)"),
     Expression(R"(^(?:when(?: is|'s| does)|what time (?:is|does)) (?:my|the)(?: next)? #)"
-               R"((?: (?:set(?: for)?|go off|going off|ring))?(?:(?: for)? (?P<day>tomorrow))?$)"),
+               R"((?: (?:set(?: for)?|go off|going off|ring))?(?:(?: for)? tomorrow)?$)"),
 };
 
 // A verb of the third kind stops nothing alone: "turn the alarm" needs its "off".

@@ -79,10 +79,12 @@ TEST(EnglishClockCommand, PausesAndResumesTimersAlone) {
 TEST(EnglishClockCommand, AnswersQuestionsAndTheRinging) {
   Expect({
       {"clock.query | kind timer",
-       {"how much time is left?", "how long is left on the timer", "what timers are running", "show me all my timers"}},
+       {"how much time is left?", "how long is left on the timer", "what timers are running", "show me all my timers",
+        "show me timers"}},
       {"clock.query | kind timer | name pasta", {"how long is left on the pasta timer"}},
       {"clock.query | kind alarm",
-       {"when is my next alarm", "what time does my alarm go off", "do I have any alarms set"}},
+       {"when is my next alarm", "what time does my alarm go off", "do I have any alarms set",
+        "when does my alarm ring tomorrow"}},
       {"clock.query | kind alarm | time tomorrow",
        {"do I have an alarm for tomorrow?", "what alarms are set for tomorrow"}},
       {"clock.stop", {"I'm up", "okay I’m up!", "im awake"}},

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <optional>
-#include <span>
 #include <utility>
 
 #include "base/expression.h"
@@ -17,14 +16,10 @@ namespace {
 
 using time::Classify;
 using time::English;
+using time::IsDigit;
+using time::IsOneOf;
 using time::TakeWord;
 using time::Word;
-
-constexpr std::string_view kDigits = "0123456789";
-
-bool IsOneOf(std::string_view word, std::span<const std::string_view> words) {
-  return std::ranges::find(words, word) != words.end();
-}
 
 Word KindOf(std::string_view word) { return Classify(word, English()).word; }
 int NumberOf(std::string_view digits) { return Classify(digits, English()).value; }
@@ -37,7 +32,7 @@ void AddRule(Translation& translation, std::string_view rule) {
 std::string FixedTime(int hour, int minute) { return Format("{}h{:02}", hour, minute); }
 
 bool IsFixedTime(std::string_view word) {
-  return word.size() >= 4 && word[word.size() - 3] == 'h' && kDigits.contains(word.front());
+  return word.size() >= 4 && word[word.size() - 3] == 'h' && IsDigit(word.front());
 }
 
 // German leaves the half of the day open when it says a time in words alone.
@@ -53,27 +48,38 @@ std::string SpokenClock(int hour, int minute) {
   return minute < 30 ? Format("um {} nach {}", minute, hour) : Format("um {} vor {}", 60 - minute, next);
 }
 
-std::string RewriteHalfOfDay(const Match& match, Translation& translation) {
-  const int hour = NumberOf(match[1]);
-  const int minute = NumberOf(match[2]);
-  if (hour < 1 || hour > 12 || minute > 59) {
-    translation.error = Format("invalid clock time: {}", match[0]);
-    return std::string(match[0]);
-  }
-  AddRule(translation, "US-C1");
-  if (match[3] == "a" && hour == 12 && minute == 0) return "mitternacht";
-  return FixedTime(hour % 12 + (match[3] == "p" ? 12 : 0), minute);
-}
-
+// "7 in the evening" is "7pm".
 std::string RewriteDaypart(const Match& match, Translation& translation) {
   const int hour = NumberOf(match[1]);
   const std::string_view daypart = match[3];
   if (hour < 1 || hour > 12 || (hour == 12 && daypart == "morgens")) return std::string(match[0]);
-  AddRule(translation, "US-C1");
+  if (hour == 12 && daypart == "nachts") {  // the midnight that ends the day
+    AddRule(translation, "US-C1");
+    return FixedTime(24, NumberOf(match[2]));
+  }
   const bool is_early = daypart == "morgens" || (daypart == "nachts" && hour < 6);
-  // Twelve at night is the midnight that ends the day.
-  const int hours = daypart == "nachts" && hour == 12 ? 24 : is_early ? hour : hour % 12 + 12;
-  return FixedTime(hours, NumberOf(match[2]));
+  return Format("{}:{:02}{}", hour, NumberOf(match[2]), is_early ? "am" : "pm");
+}
+
+// "7 to 9pm" begins in the evening, "9 to 5pm" in the morning: within the twelve hours before its end.
+std::string RewriteStart(const Match& match, Translation&) {
+  const int hour = NumberOf(match[1]);
+  if (hour < 1 || hour > 12) return std::string(match[0]);
+  const bool same_half = hour % 12 < NumberOf(match[4]) % 12;
+  return Format(" {}{}{} {} {}{}", hour, match[2], same_half == (match[6] == "p") ? "pm" : "am", match[3], match[4],
+                match[5]);
+}
+
+std::string RewriteHalfOfDay(const Match& match, Translation& translation) {
+  const int hour = NumberOf(match[1]);
+  const int minute = NumberOf(match[2]);
+  if (hour < 1 || hour > 12 || minute > 59) {
+    translation.error = Format("invalid clock time:{}", match[0]);
+    return std::string(match[0]);
+  }
+  AddRule(translation, "US-C1");
+  if (match[3] == "a" && hour == 12 && minute == 0) return " mitternacht";
+  return " " + FixedTime(hour % 12 + (match[3] == "p" ? 12 : 0), minute);
 }
 
 std::string RewriteClock(const Match& match, Translation& translation) {
@@ -114,60 +120,63 @@ struct Rule {
 };
 
 // They work one after the other on a text in which nouns are German, numbers digits, and words stand between blanks.
-std::span<const Rule> Rules() {
-  static const Rule rules[] = {
-      // Series by the month
-      {{"monat "},
-       Pattern(R"(\b(?:the |every )?(\d)\. and (?:the )?(\d)\. (DAY)s? (?:of|in) (?:the|every|each) monat\b)"),
-       "jeden $1. und $2. $3 im monat"},
-      {{"monat "},
-       Pattern(R"(\b(?:the |every )?(\d\.|last) (DAY)s? (?:of|in) (?:the|every|each) monat\b)"),
-       "jeden $1 $2 im monat"},
-      {{"monat "}, Pattern(R"(\b(?:every|each) monat (?:on )?(?:the )?(\d\.|last) (DAY)\b)"), "jeden $1 $2 im monat"},
-      {{"monat "}, Pattern(R"(\b(?:every|each) monat (?:on )?(?:the )?(\d{1,2}\.) )"), "jeden monat am $1 "},
-      {{"monat "}, Pattern(R"(\b(?:the )?(\d{1,2}\.) (?:of|in) (?:every|each) monat\b)"), "jeden monat am $1"},
+const Rule kRules[] = {
+    // Series by the month
+    {{"monat "},
+     Pattern(R"(\b(?:the |every )?(\d)\. and (?:the )?(\d)\. (DAY)s? (?:of|in) (?:the|every|each) monat\b)"),
+     "jeden $1. und $2. $3 im monat"},
+    {{"monat "},
+     Pattern(R"(\b(?:the |every )?(\d\.|last) (DAY)s? (?:of|in) (?:the|every|each) monat\b)"),
+     "jeden $1 $2 im monat"},
+    {{"monat "}, Pattern(R"(\b(?:every|each) monat (?:on )?(?:the )?(\d\.|last) (DAY)\b)"), "jeden $1 $2 im monat"},
+    {{"monat "}, Pattern(R"(\b(?:every|each) monat (?:on )?(?:the )?(\d{1,2}\.) )"), "jeden monat am $1 "},
+    {{"monat "}, Pattern(R"(\b(?:the )?(\d{1,2}\.) (?:of|in) (?:every|each) monat\b)"), "jeden monat am $1"},
 
-      // Days
-      {{"after next "}, Pattern(R"(\b(DAY) after next\b)"), "übernächsten $1"},
-      {{"woche "}, Pattern(R"(\bwoche (\d{1,2})\b)"), "kw $1"},
-      {{"from "}, Pattern(R"(\b(a|\d+) (wochen?) from (DAY|heute)\b)"), "$3 in $1 $2"},
-      {{". of "}, Pattern(R"(\b(\d{1,2}\.) of (MONTH)\b)"), "$1 $2"},
-      {{}, Pattern(R"(\b(MONTH) (\d{1,2})\.?(?:(?: ,)?( \d{4}))? )"), "$2. $1$3 "},
-      {{"early ", "of "}, Pattern(R"(\b(?:early|beginning of|start of) (MONTH)\b)"), "anfang $1"},
-      {{"mid"}, Pattern(R"(\b(?:mid|middle of) (MONTH)\b)"), "mitte $1"},
-      {{"late ", "of "}, Pattern(R"(\b(?:late|end of) (MONTH)\b)"), "ende $1"},
-      {{"spätestens "}, Pattern(R"(^ (?:by )?(.+) spätestens $)"), " by $1 "},
+    // Days
+    {{"after next "}, Pattern(R"(\b(DAY) after next\b)"), "übernächsten $1"},
+    {{"from "}, Pattern(R"(\b(a|\d+) (wochen?) from (DAY|heute)\b)"), "$3 in $1 $2"},
+    {{". of "}, Pattern(R"(\b(\d{1,2}\.) of (MONTH)\b)"), "$1 $2"},
+    {{}, Pattern(R"(\b(MONTH) (\d{1,2})\.?(?:(?: ,)?( \d{4}))? )"), "$2. $1$3 "},
+    {{"early ", "of "}, Pattern(R"(\b(?:early|beginning of|start of) (MONTH)\b)"), "anfang $1"},
+    {{"mid"}, Pattern(R"(\b(?:mid|middle of) (MONTH)\b)"), "mitte $1"},
+    {{"late ", "of "}, Pattern(R"(\b(?:late|end of) (MONTH)\b)"), "ende $1"},
+    {{"spätestens "}, Pattern(R"(^ (?:by )?(.+) spätestens $)"), " by $1 "},
 
-      // Times of day
-      {{"half "}, Pattern(R"(\bhalf (?:past|after) (\d{1,2})([ ap]))"), "$1:30$2"},
-      {{"quarter "}, Pattern(R"(\b(?:a )?quarter (?:past|after) (\d{1,2})([ ap]))"), "$1:15$2"},
-      {{"quarter "}, Pattern(R"(\b()(?:a )?(quarter) (?:to|of|till|before) (\d{1,2})([ ap]))"), "", RewriteBefore},
-      {{"past ", "after "}, Pattern(R"(\b5(?: minuten)? (?:past|after) (\d{1,2})([ ap]))"), "$1:05$2"},
-      {{"past ", "after "}, Pattern(R"(\b(10|20|25)(?: minuten)? (?:past|after) (\d{1,2})([ ap]))"), "$2:$1$3"},
-      {{"0 "}, Pattern(R"(\b(\d{1,2}) 0 (\d)\b)"), "$1:0$2"},
-      {{}, Pattern(R"(^ (\d{1,2}) ([0-5]\d) $)"), " $1:$2 "},
-      {{}, Pattern(R"(\b(at|by|from|until|till|to|around) (\d{1,2}) ([0-5]\d) )"), "$1 $2:$3 "},
-      {{"m "}, Pattern(R"(\b(\d{1,2})(?:[: ](\d{2}))? ?([ap])\.?m\b)"), "", RewriteHalfOfDay},
-      {{"s "}, Pattern(R"(\b(\d{1,2})(?::(\d{2}))? (morgens|nachmittags|abends|nachts)\b)"), "", RewriteDaypart},
-      {{"to ", "of ", "till ", "before "},
-       Pattern(R"(\b((?:at|around|by) )(5|10|20|25)(?: minuten)? (?:to|of|till|before) (\d{1,2})( ))"),
-       "",
-       RewriteBefore},
-      {{"to "}, Pattern(R"(^ (\d{1,2}(?:[:h]\d{2})?) to )"), " from $1 to "},
-      {{"between "}, Pattern(R"(\bbetween (\S+) and (\S+))"), "from $1 to $2"},
-      {{":"}, Pattern(R"(\b(\d{1,2}):(\d{2})\b)"), "", RewriteClock},
+    // Times of day
+    {{"half "}, Pattern(R"(\bhalf (?:past|after) (\d{1,2})([ ap]))"), "$1:30$2"},
+    {{"quarter "}, Pattern(R"(\b(?:a )?quarter (?:past|after) (\d{1,2})([ ap]))"), "$1:15$2"},
+    {{"quarter "}, Pattern(R"(\b()(?:a )?(quarter) (?:to|of|till|before) (\d{1,2})([ ap]))"), "", RewriteBefore},
+    {{"past ", "after "}, Pattern(R"(\b5(?: minuten)? (?:past|after) (\d{1,2})([ ap]))"), "$1:05$2"},
+    {{"past ", "after "}, Pattern(R"(\b(10|20|25)(?: minuten)? (?:past|after) (\d{1,2})([ ap]))"), "$2:$1$3"},
+    {{"0 "}, Pattern(R"(\b(\d{1,2}) 0 (\d)\b)"), "$1:0$2"},
+    {{}, Pattern(R"(^ (\d{1,2}) ([0-5]\d) $)"), " $1:$2 "},
+    {{}, Pattern(R"(\b(at|by|from|until|till|to|around) (\d{1,2}) ([0-5]\d) )"), "$1 $2:$3 "},
+    {{"s "}, Pattern(R"(\b(\d{1,2})(?::(\d{2}))? (morgens|nachmittags|abends|nachts)\b)"), "", RewriteDaypart},
+    {{"m "},
+     Pattern(R"( (\d{1,2})((?::\d{2})?) (to|bis|and|until|till) (\d{1,2})((?::\d{2})? ?([ap])\.?m\b))"),
+     "",
+     RewriteStart},
+    {{"m "}, Pattern(R"( (\d{1,2})(?:[: ](\d{2}))? ?([ap])\.?m\b)"), "", RewriteHalfOfDay},
+    {{"to ", "of ", "till ", "before "},
+     Pattern(R"(\b((?:at|around|by) )(5|10|20|25)(?: minuten)? (?:to|of|till|before) (\d{1,2})( ))"),
+     "",
+     RewriteBefore},
+    {{"to "}, Pattern(R"(^ (\d{1,2}(?:[:h]\d{2})?) to )"), " from $1 to "},
+    {{"between "}, Pattern(R"(\bbetween (\S+) and (\S+))"), "from $1 to $2"},
+    {{":"}, Pattern(R"(\b(\d{1,2}):(\d{2})\b)"), "", RewriteClock},
 
-      // Series by other lengths
-      {{"every "}, Pattern(R"(\bevery (\d+) (?:wochen? )?(?:on )?(DAY)s?\b)"), "alle $1 wochen am $2"},
-      {{"every "}, Pattern(R"(\bevery (\d+) tag(?:en)?\b)"), "alle $1 tage"},
-      {{"every "}, Pattern(R"(\bevery (\d+) wochen?\b)"), "alle $1 wochen"},
-      {{"every "}, Pattern(R"(\bevery (\d+) monat(?:en)?\b)"), "alle $1 monate"},
-  };
-  return rules;
-}
+    // Calendar weeks, but not "next week nine oh five"
+    {{"woche "}, Pattern(R"(\bwoche (\d{1,2}) )"), "kw $1 "},
+
+    // Series by other lengths
+    {{"every "}, Pattern(R"(\bevery (\d+) (?:wochen? )?(?:on )?(DAY)s?\b)"), "alle $1 wochen am $2"},
+    {{"every "}, Pattern(R"(\bevery (\d+) tag(?:en)?\b)"), "alle $1 tage"},
+    {{"every "}, Pattern(R"(\bevery (\d+) wochen?\b)"), "alle $1 wochen"},
+    {{"every "}, Pattern(R"(\bevery (\d+) monat(?:en)?\b)"), "alle $1 monate"},
+};
 
 bool MayFit(const Rule& rule, std::string_view text) {
-  if (rule.clues.front().empty()) return text.find_first_of(kDigits) != std::string_view::npos;
+  if (rule.clues.front().empty()) return std::ranges::any_of(text, IsDigit);
   return std::ranges::any_of(rule.clues,
                              [text](std::string_view clue) { return !clue.empty() && text.contains(clue); });
 }
@@ -258,7 +267,7 @@ std::string TranslateNouns(std::string_view rest) {
     }
     const std::string_view word = TakeWord(rest);
     if (word.empty()) return text;
-    const bool follows_digit = text.size() > 1 && kDigits.contains(text[text.size() - 2]);
+    const bool follows_digit = text.size() > 1 && IsDigit(text[text.size() - 2]);
     add(word == "oh" && follows_digit ? "0" : FindNoun(word).value_or(word));  // "nine oh five"
   }
 }
@@ -335,7 +344,7 @@ Translation Translate(std::string_view phrase) {
   folded.resize(folded.find_last_not_of(" .!?") + 1);  // "at 5." is no fifth
   std::string text = TranslateNouns(WithoutHyphens(folded));
   Translation translation;
-  for (const Rule& rule : Rules()) Apply(rule, text, translation);
+  for (const Rule& rule : kRules) Apply(rule, text, translation);
   TranslateRest(text, translation);
   return translation;
 }

@@ -74,7 +74,7 @@ class Splitter final {
   std::vector<std::string> words_;
 };
 
-core::Intent Told(std::string_view capability, std::map<std::string, std::string> spans) {
+core::Intent Told(std::string_view capability, Spans spans) {
   for (auto& [name, words] : spans) words = kFullStops.Replace(words, "");
   return MakeIntent(capability, std::move(spans));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "lang/requests/expressions.h"
 
 namespace kesp::lang::requests {
 
@@ -14,7 +15,7 @@ std::optional<std::string> FindEmoji(std::string_view phrase, const EmojiWords& 
   std::string name;
   const std::string lower = text::Lower(phrase);
   for (const std::string_view word : text::Words(lower)) {
-    if (std::ranges::find(words.fillers, word) != words.fillers.end()) continue;
+    if (IsOneOf(word, words.fillers)) continue;
     if (!name.empty()) name += ' ';
     name += word;
   }

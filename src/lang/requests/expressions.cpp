@@ -45,7 +45,9 @@ std::string Literal(std::string_view text) {
 }  // namespace
 
 Sentence::Sentence(std::string_view text, const Filter& filter)
-    : filter_(filter), text_(text::Trim(text)), candidates_(filter.set().In(text_)) {}
+    : filter_(filter),
+      text_(text::Trim(text)),
+      candidates_(text_.size() > kLongest ? std::vector<int>() : filter.set().In(text_)) {}
 
 bool Phrase::MayFit(const Sentence& sentence) const { return std::ranges::binary_search(sentence.candidates_, place_); }
 

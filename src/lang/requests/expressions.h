@@ -17,9 +17,11 @@ namespace kesp::lang::requests {
 
 class Filter;
 
-// A text, and which expressions of a language may fit it. It points to both.
+// A text, and which expressions of a language may fit it. It points to both. None fits what nobody would say in one go.
 class Sentence final {
  public:
+  static constexpr size_t kLongest = 16 * 1024;  // bytes; more than a quarter of an hour of speech
+
   Sentence(std::string_view text, const Filter& filter);
 
   // Another text, often a part of this one, looked over for the same expressions.
@@ -87,9 +89,6 @@ std::string Group(const Match& match, std::string_view name);
 
 // Whether the word is one of these, which are in lower case.
 bool IsOneOf(std::string_view word, const std::vector<std::string_view>& words);
-
-// An expression for one to three words that may be a name. With a "?" behind it, for as few of them as possible.
-inline const std::string kPerson = R"([\p{L}][\p{L}.'’-]*(?:\s+[\p{L}][\p{L}.'’-]*){0,2})";
 
 // What may follow the last word of a sentence, a question and a request.
 inline const std::string kEnd = R"(\s*[.!?]?$)";

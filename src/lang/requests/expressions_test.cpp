@@ -46,5 +46,12 @@ TEST(Expressions, AreTriedInTheirOrder) {
   EXPECT_FALSE(Phrases().In(Sentence("lies", filter)));
 }
 
+TEST(Expressions, FitNothingTooLongToBeSpoken) {
+  Filter filter;
+  const Phrases phrases = filter.Add({"^a+$"});
+  EXPECT_TRUE(phrases.In(Sentence(std::string(Sentence::kLongest, 'a'), filter)));
+  EXPECT_FALSE(phrases.In(Sentence(std::string(Sentence::kLongest + 1, 'a'), filter)));
+}
+
 }  // namespace
 }  // namespace kesp::lang::requests

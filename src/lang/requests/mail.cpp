@@ -1,7 +1,7 @@
 #include "lang/requests/mail.h"
 
-#include <map>
 #include <string>
+#include <utility>
 
 #include "base/text.h"
 #include "lang/requests/intent.h"
@@ -10,25 +10,16 @@ namespace kesp::lang::requests {
 namespace {
 
 using core::Intent;
-using Spans = std::map<std::string, std::string>;
-
-std::string Scope(const Match& match, const MailWords& words) {
-  return text::Lower(match["s"]).starts_with(words.unread) ? "unread" : "new";
-}
-
-std::string Ordinal(const Match& match) { return text::Lower(Group(match, "o")); }
-
-bool NamesMail(std::string_view lower) { return lower.contains("mail"); }
 
 std::optional<Intent> Reading(const Sentence& sentence, const MailWords& words) {
   const NameWords& names = words.questions.names;
   if (const auto found = FindNamed(words.any, sentence, names)) {
-    return MakeIntent("query.mail", {{"scope", Scope(found->match, words)}, {"person", found->person}});
+    return MakeIntent("query.mail", {{"scope", Scope(found->match, words.unread)}, {"person", found->person}});
   }
   if (const auto found = FindNamed(words.read, sentence, names)) {
     const bool is_recent = !found->person.empty() && Group(found->match, "s").empty();
-    return MakeIntent("query.mail",
-                      {{"scope", is_recent ? "recent" : Scope(found->match, words)}, {"person", found->person}});
+    const std::string scope = is_recent ? "recent" : Scope(found->match, words.unread);
+    return MakeIntent("query.mail", {{"scope", scope}, {"person", found->person}});
   }
   if (const auto found = FindNamed(words.wrote, sentence, names)) {
     return MakeIntent("query.mail", {{"scope", "recent"}, {"person", found->person}});
@@ -42,21 +33,19 @@ std::optional<Intent> Reading(const Sentence& sentence, const MailWords& words) 
   return std::nullopt;
 }
 
-// One mail of a list that may hold something else: the feature "bare" says that no mail was named.
+// One of a list that may hold something else than mail: then the feature is "bare".
 std::optional<Intent> OneOfList(const Sentence& sentence, const MailWords& words) {
-  const std::string lower = text::Lower(sentence.text());
-  if (const std::optional<Match> match = words.ordinal.Find(sentence)) {
-    const Spans spans = {{"ordinal", Ordinal(*match)}};
-    if (lower.starts_with(words.read_aloud) || NamesMail(lower)) return MakeIntent("query.mail", spans, {"full"});
-    if (lower.contains(words.next) || lower.starts_with(words.follow_up)) {
-      return MakeIntent("query.mail", spans, {"full", "bare"});
-    }
+  const bool names_mail = words.names_mail.In(sentence);
+  const auto intent = [names_mail](std::string ordinal, std::string feature) {
+    std::vector<std::string> features = {std::move(feature)};
+    if (!names_mail) features.emplace_back("bare");
+    return MakeIntent("query.mail", {{"ordinal", std::move(ordinal)}}, std::move(features));
+  };
+  if (const auto match = words.ordinal.Find(sentence); match && (names_mail || words.follow_up.In(sentence))) {
+    return intent(Ordinal(*match), "full");
   }
-  if (const std::optional<Match> match = words.date.Find(sentence)) {
-    const std::string ordinal = Ordinal(*match);
-    std::vector<std::string> features = {"date"};
-    if (!NamesMail(lower)) features.emplace_back("bare");
-    return MakeIntent("query.mail", {{"ordinal", ordinal.empty() ? std::string(words.this_mail) : ordinal}}, features);
+  if (const auto match = words.date.Find(sentence)) {
+    return intent(match->Has("o") ? Ordinal(*match) : std::string(words.this_mail), "date");
   }
   return std::nullopt;
 }
@@ -79,29 +68,27 @@ bool NamesSeveral(const Sentence& sentence, const Match& match, const MailWords&
   if (person.empty()) return false;
   const std::string_view text = sentence.text();
   return words.several_people.In(sentence.Part(person)) ||
-         words.several_people.In(sentence.Part(text.substr(person.data() - text.data())));
+         words.several_people.In(sentence.Part(text.substr(static_cast<size_t>(person.data() - text.data()))));
 }
 
 std::optional<Intent> Writing(const Sentence& sentence, const MailWords& words) {
+  const auto find = [&](const Phrases& phrases) { return FindNamed(phrases, sentence, words.questions.names); };
   const auto intent = [&](std::string_view capability, const Named& found, Spans spans) -> std::optional<Intent> {
     if (NamesSeveral(sentence, found.match, words)) return std::nullopt;
     spans["person"] = found.person;
     spans["ordinal"] = Ordinal(found.match);
     return MakeIntent(capability, std::move(spans));
   };
-  const NameWords& names = words.questions.names;
-  if (const auto found = FindNamed(words.forward, sentence, names)) {
+  if (const auto found = find(words.forward)) {
     return intent("mail.forward", *found, {{"text", Group(found->match, "rest")}});
   }
-  if (const auto found = FindNamed(words.reply, sentence, names)) {
-    return intent("mail.reply", *found, Said(found->match, words));
-  }
-  if (const std::optional<Match> match = words.reply_pronoun.Find(sentence)) {
+  if (const auto found = find(words.reply)) return intent("mail.reply", *found, Said(found->match, words));
+  if (const auto match = words.reply_pronoun.Find(sentence)) {
     Spans spans = Said(*match, words);
     spans["pronoun"] = Group(*match, "pr");
     return MakeIntent("mail.reply", std::move(spans), {"generic"});
   }
-  if (const auto found = FindNamed(words.compose, sentence, names)) {
+  if (const auto found = find(words.compose)) {
     Spans spans = Said(found->match, words);
     spans["subject"] = Group(found->match, "s");
     return intent("mail.compose", *found, std::move(spans));
@@ -114,54 +101,42 @@ std::string Joined(std::string_view a, std::string_view b) {
   return std::string(text::Trim(Format("{} {}", text::Trim(a), text::Trim(b))));
 }
 
-// What is left of a search while its criteria are taken out.
-class Remainder final {
- public:
-  Remainder(const Sentence& sentence, std::string_view text) : sentence_(sentence), text_(text) {}
-
-  const std::string& text() const { return text_; }
-
-  bool Holds(const Phrases& phrases) const { return phrases.In(sentence_.Part(text_)); }
-
-  // What the criterion seeks, perhaps an empty text, when it is there.
-  std::optional<std::string> Take(const Phrases& criterion) {
-    const Sentence part = sentence_.Part(text_);
-    const std::optional<Match> match = criterion.Find(part);
-    if (!match) return std::nullopt;
-    std::string sought = Group(*match, "v");
-    const std::string_view behind = part.text().substr(match->start() + (*match)[0].size());
-    text_ = Joined(part.text().substr(0, match->start()), Joined((*match)["rest"], behind));
-    return sought;
-  }
-
- private:
-  const Sentence& sentence_;
-  std::string text_;
-};
+// Takes a criterion out of the rest of a search, and gives what it seeks, perhaps an empty text; nothing when it is not
+// there.
+std::optional<std::string> Take(const Phrases& criterion, const Sentence& sentence, std::string& rest) {
+  const Sentence part = sentence.Part(rest);
+  const std::optional<Match> match = criterion.Find(part);
+  if (!match) return std::nullopt;
+  std::string sought = Group(*match, "v");
+  const std::string_view behind = part.text().substr(match->start() + (*match)[0].size());
+  rest = Joined(part.text().substr(0, match->start()), Joined((*match)["rest"], behind));
+  return sought;
+}
 
 std::optional<Intent> Search(const Sentence& sentence, const Match& match, const MailWords& words) {
   const MailSearchWords& criteria = words.criteria;
-  Remainder rest(sentence, match["rest"]);
-  Spans spans;
+  std::string rest = Group(match, "rest");
+  const auto take = [&](const Phrases& criterion) { return Take(criterion, sentence, rest).value_or(""); };
+
+  Spans spans = {{"when", take(criteria.when)}};
   std::vector<std::string> features;
-  spans["when"] = rest.Take(criteria.when).value_or("");
-  if (const std::optional<std::string> kind = rest.Take(criteria.attachment)) {
+  if (const auto kind = Take(criteria.attachment, sentence, rest)) {
     spans["filename"] = text::Lower(*kind);
     features.emplace_back("attachment");
   }
-  if (rest.Take(criteria.unread) || match.Has("u")) features.emplace_back("unread");
+  if (Take(criteria.unread, sentence, rest) || match.Has("u")) features.emplace_back("unread");
   if (match.Has("c")) features.emplace_back("count");
-  spans["label"] = rest.Take(criteria.label).value_or("");
-  spans["subject"] = rest.Take(criteria.subject).value_or("");
-  if (rest.Holds(criteria.other_time)) return std::nullopt;
+  spans["label"] = take(criteria.label);
+  spans["subject"] = take(criteria.subject);
+  if (criteria.other_time.In(sentence.Part(rest))) return std::nullopt;
 
-  spans["from"] = rest.Take(criteria.from).value_or("");
-  spans["to"] = rest.Take(criteria.to).value_or("");
-  const std::string topic = rest.Take(criteria.about).value_or("");
-  spans["text"] = Joined(topic, rest.text());
-  for (const char* const span : {"from", "to", "text"}) {
-    spans[span] = WithoutFollowers(spans[span], words.questions.names);
-  }
+  const auto from = NameIn(take(criteria.from), sentence, words.questions.names);
+  const auto to = NameIn(take(criteria.to), sentence, words.questions.names);
+  if (!from || !to) return std::nullopt;
+  spans["from"] = *from;
+  spans["to"] = *to;
+  const std::string topic = take(criteria.about);
+  spans["text"] = Joined(topic, rest);
   return MakeIntent("mail.search", std::move(spans), std::move(features));
 }
 
@@ -173,7 +148,7 @@ std::optional<Intent> MailRequest(const Sentence& sentence, const MailWords& wor
   if (const auto reading = Reading(sentence, words)) return reading;
   if (const auto one = OneOfList(sentence, words)) return one;
   if (const auto writing = Writing(sentence, words)) return writing;
-  if (const std::optional<Match> match = words.search.Find(sentence)) return Search(sentence, *match, words);
+  if (const auto match = words.search.Find(sentence)) return Search(sentence, *match, words);
   return FreeMailQuestion(sentence, words.questions);
 }
 

@@ -12,15 +12,15 @@
 
 namespace kesp::lang::requests {
 
-// What a search asks for. Each takes what it matched out of the sentence, but for its group "rest"; the next is tried
-// on what is left. Group "v" is what is sought.
+// What a search asks for. Each takes what it matched out of the text, but for its group "rest"; the next is tried on
+// what is left. Group "v" is what is sought.
 struct MailSearchWords {
   Phrases when;        // "seit letzter Woche"
   Phrases attachment;  // "mit PDF-Anhang"
   Phrases unread;
   Phrases label;
   Phrases subject;
-  Phrases other_time;  // one that `when` does not know: nothing was understood
+  Phrases other_time;  // what `when` does not know of a time: nothing was understood
   Phrases from;
   Phrases to;
   Phrases about;
@@ -48,10 +48,10 @@ struct MailWords {
 
   Phrases several_people;  // what begins with several names, or is them: nobody knows whom a text is for
 
-  std::string_view unread;                // how the word for unread begins
-  std::string_view read_aloud;            // an ordinal behind it means a mail: "lies"
-  std::string_view next;                  // and so does one with this word,
-  std::string_view follow_up;             // or behind this start: "und "
+  Phrases names_mail;  // in `ordinal` and `date`: nothing else is meant
+  Phrases follow_up;   // in `ordinal`: the next one of what was just read
+
+  std::vector<std::string_view> unread;   // how words for unread begin
   std::string_view this_mail;             // the ordinal of the mail under discussion
   std::vector<std::string_view> clauses;  // open reported speech: "dass"
 };

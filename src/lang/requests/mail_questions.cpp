@@ -94,16 +94,14 @@ std::optional<Intent> Understand(const Sentence& sentence, const MailQuestionWor
 // Whether it holds nothing but the words of such questions.
 bool AsksForOverview(const Sentence& sentence, const MailQuestionWords& words) {
   std::string spaced;
-  const std::string lower = text::Lower(sentence.text());
-  for (std::string_view rest = lower; !rest.empty();) {
+  for (std::string_view rest = sentence.text(); !rest.empty();) {
     const char32_t character = text::Next(rest);
     const bool is_inside = text::IsLetter(character) || character == '-' || character == '\'';
     text::Append(spaced, is_inside ? character : U' ');
   }
   const std::vector<std::string_view> parts = text::Words(spaced);
-  return parts.size() > 1 && std::ranges::all_of(parts, [&words](std::string_view part) {
-           return std::ranges::find(words.overview_words, part) != words.overview_words.end();
-         });
+  return parts.size() > 1 &&
+         std::ranges::all_of(parts, [&words](auto part) { return IsOneOf(part, words.overview_words); });
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "lang/requests/mail_window.h"
 
+#include <algorithm>
 #include <charconv>
 #include <string>
 #include <vector>
@@ -53,6 +54,12 @@ MailWindow MailCalendar::DayOfYear(int month, int day, std::optional<int> year) 
 
 MailWindow MailCalendar::Between(const CivilDay& from, const CivilDay& to) const {
   return {.from = Time::At(CivilSecond(from), zone_), .to = Time::At(CivilSecond(to), zone_)};
+}
+
+std::string_view WithoutLeads(std::string_view phrase, std::span<const std::string_view> leads) {
+  while (std::ranges::any_of(leads, [&phrase](std::string_view lead) { return time::Take(phrase, lead); })) {
+  }
+  return phrase;
 }
 
 std::optional<int64_t> CountDays(std::string_view text, std::span<const time::ValueWord> numbers,

@@ -46,6 +46,9 @@ class MailCalendar final {
   const Zone zone_;
 };
 
+// Without the words at the phrase's front that change nothing: "aus der", "in the".
+std::string_view WithoutLeads(std::string_view phrase, std::span<const std::string_view> leads);
+
 // How many days "7 days" or "zwei wochen" are: more than none, and nothing for any other text.
 std::optional<int64_t> CountDays(std::string_view text, std::span<const time::ValueWord> numbers,
                                  std::span<const time::ValueWord> units);

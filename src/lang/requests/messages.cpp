@@ -10,145 +10,87 @@
 namespace kesp::lang::requests {
 namespace {
 
-using Spans = std::map<std::string, std::string>;
+using core::Intent;
 
-// Reads what the groups of a match hold. Nothing where a name turns out to be none: the phrase meant something else.
-class Reader final {
- public:
-  Reader(const Sentence& sentence, const Identities& identities, const MessageWords& words)
-      : sentence_(sentence), identities_(identities), words_(words) {}
+Intent Messages(Spans spans, std::vector<std::string> features = {}) {
+  return MakeIntent("query.messages", std::move(spans), std::move(features));
+}
 
-  std::optional<core::Intent> Query() const {
-    if (const auto match = words_.mine.Find(sentence_)) return Messages({{"scope", Scope(*match)}});
-    if (const auto match = words_.any.Find(sentence_)) {
-      if (auto spans = Target(Group(*match, "t"))) {
-        spans->emplace("scope", Scope(*match));
-        return Messages(*spans);
-      }
+// Whose messages are meant, or on which account. Who asks for one person's does not want everybody's.
+std::optional<Spans> Whose(const std::string& name, const Sentence& sentence, const Identities& identities,
+                           const MessageWords& words) {
+  const auto is_account = [&](std::string_view phrase) { return NamesAccount(phrase, identities, words); };
+  if (const auto both = words.joined.Find(sentence.Part(name))) {
+    std::string person = Group(*both, "p");
+    std::string account = Group(*both, "a");
+    if (is_account(person)) std::swap(person, account);
+    if (is_account(account) && !is_account(person)) {
+      if (words.joined.In(sentence.Part(account))) return std::nullopt;
+      return Spans{{"person", std::move(person)}, {"account", std::move(account)}};
     }
-    if (const auto match = words_.read.Find(sentence_)) {
-      if (auto spans = Target(Group(*match, "t"))) return Read(*match, *spans);
+  }
+  return Spans{{is_account(name) ? "account" : "person", name}};
+}
+
+std::optional<Intent> Reading(const Sentence& sentence, const Identities& identities, const MessageWords& words) {
+  if (const auto match = words.mine.Find(sentence)) return Messages({{"scope", Scope(*match, words.unread)}});
+  if (const auto found = FindNamed(words.any, sentence, words.names)) {
+    if (auto spans = Whose(found->person, sentence, identities, words)) {
+      spans->emplace("scope", Scope(found->match, words.unread));
+      return Messages(*std::move(spans));
     }
-    if (const auto match = words_.read_account.Find(sentence_); match && IsAccount(Group(*match, "a"))) {
-      return Messages({{"scope", "new"}, {"account", Group(*match, "a")}});
+  }
+  if (const auto found = FindNamed(words.read, sentence, words.names)) {
+    if (auto spans = Whose(found->person, sentence, identities, words)) {
+      // One person's messages are read whether new or not, unless the request says which.
+      const bool is_person = !(*spans)["person"].empty();
+      if (!is_person || found->match.Has("s")) spans->emplace("scope", Scope(found->match, words.unread));
+      const bool all = is_person && found->match.Has("all");
+      return Messages(*std::move(spans), all ? std::vector<std::string>{"all"} : std::vector<std::string>());
     }
-    if (const auto person = Person(words_.latest)) return Messages({{"scope", "latest"}, {"person", *person}});
-    if (const auto match = words_.again.Find(sentence_)) return Messages({{"ordinal", Ordinal(*match)}});
+  }
+  if (const auto match = words.read_account.Find(sentence)) {
+    const std::string account = Group(*match, "a");
+    if (NamesAccount(account, identities, words)) return Messages({{"scope", "new"}, {"account", account}});
+  }
+  if (const auto found = FindNamed(words.latest, sentence, words.names)) {
+    return Messages({{"scope", "latest"}, {"person", found->person}});
+  }
+  if (const auto match = words.again.Find(sentence)) return Messages({{"ordinal", Ordinal(*match)}});
+  return std::nullopt;
+}
+
+std::optional<Intent> React(const Match& match, const Sentence& sentence, const MessageWords& words) {
+  Spans spans = {{"emoji", Group(match, "e")}};
+  if (!FindEmoji(spans["emoji"], *words.emoji)) return std::nullopt;
+  if (const auto which = words.ordinal.Find(sentence.Part(match["x"]))) {
+    spans["ordinal"] = Ordinal(*which);
+  } else if (const auto person = NameIn(match["x"], sentence, words.names)) {
+    spans["person"] = *person;
+  } else {
     return std::nullopt;
   }
+  return MakeIntent("message.react", std::move(spans));
+}
 
-  std::optional<core::Intent> React(const Match& match) const {
-    Spans spans = {{"emoji", Group(match, "e")}};
-    if (!FindEmoji(spans["emoji"], *words_.emoji)) return std::nullopt;
-    const std::string target = Group(match, "x");
-    if (const auto which = words_.ordinal.Find(sentence_.Part(target))) {
-      spans["ordinal"] = Ordinal(*which);
-    } else if (const auto person = Name(target)) {
-      spans["person"] = *person;
-    } else {
-      return std::nullopt;
-    }
-    return MakeIntent("message.react", std::move(spans));
-  }
+std::optional<Intent> MarkRead(const Named& found, const Identities& identities, const MessageWords& words) {
+  std::string account = Group(found.match, "a");
+  if (IsOneOf(account, words.scopes)) account.clear();
+  if (!account.empty() && !NamesAccount(account, identities, words)) return std::nullopt;
+  return MakeIntent("message.mark_read", {{"person", found.person}, {"account", std::move(account)}});
+}
 
-  std::optional<core::Intent> MarkRead(const Match& match) const {
-    const auto person = Name(Group(match, "t"));
-    if (!person) return std::nullopt;
-    std::string account = Group(match, "a");
-    if (IsOneOf(account, words_.scopes)) account.clear();
-    if (!account.empty() && !IsAccount(account)) return std::nullopt;
-    return MakeIntent("message.mark_read", {{"person", *person}, {"account", std::move(account)}});
-  }
-
-  std::optional<core::Intent> Link() const {
-    if (words_.question.In(sentence_)) return std::nullopt;
-    const auto match = OnNetwork(words_.link);
-    if (!match) return std::nullopt;
+std::optional<Intent> Link(const Sentence& sentence, const Identities& identities, const MessageWords& words) {
+  if (words.question.In(sentence)) return std::nullopt;
+  for (const Phrase& phrase : words.link) {
+    const auto match = phrase.Find(sentence);
+    if (!match || !NamesAccount((*match)["a"], identities, words)) continue;
     return MakeIntent(
         "message.link",
-        {{"person", Group(*match, "p")}, {"handle", Group(*match, "h")}, {"account", Group(*match, "v")}});
+        {{"person", Group(*match, "p")}, {"handle", Group(*match, "h")}, {"account", Group(*match, "a")}});
   }
-
-  std::optional<core::Intent> DefaultNetwork() const {
-    const auto match = OnNetwork(words_.default_network);
-    const auto person = match ? Name(Group(*match, "t")) : std::nullopt;
-    if (!person) return std::nullopt;
-    return MakeIntent("message.default", {{"person", *person}, {"account", Group(*match, "v")}});
-  }
-
-  std::optional<core::Intent> SendEmoji() const {
-    const auto match = words_.send_emoji.Find(sentence_);
-    const auto person = match ? Name(Group(*match, "t")) : std::nullopt;
-    if (!person || !FindEmoji(Group(*match, "e"), *words_.emoji)) return std::nullopt;
-    return MakeIntent("message.send", {{"person", *person}, {"emoji", Group(*match, "e")}});
-  }
-
-  // The person of the first phrase that fits; empty when it names none.
-  std::optional<std::string> Person(const Phrases& phrases) const {
-    const auto match = phrases.Find(sentence_);
-    return match ? Name(Group(*match, "t")) : std::nullopt;
-  }
-
- private:
-  static core::Intent Messages(Spans spans) { return MakeIntent("query.messages", std::move(spans)); }
-
-  static std::string Ordinal(const Match& match) { return text::Lower(Group(match, "o")); }
-
-  std::string Scope(const Match& match) const {
-    const std::string word = text::Lower(Group(match, "s"));
-    const auto begins = [&word](std::string_view start) { return word.starts_with(start); };
-    return std::ranges::any_of(words_.unread, begins) ? "unread" : "new";
-  }
-
-  // One person's messages are read whether new or not, unless the request says which.
-  core::Intent Read(const Match& match, Spans spans) const {
-    const bool of_person = spans.contains("person");
-    if (!of_person || !Group(match, "s").empty()) spans["scope"] = Scope(match);
-    core::Intent intent = Messages(std::move(spans));
-    if (of_person && !Group(match, "all").empty()) intent.features = {"all"};
-    return intent;
-  }
-
-  bool IsAccount(std::string_view phrase) const { return NamesAccount(phrase, identities_, words_); }
-
-  // The words that are the name; nothing when it is none.
-  std::optional<std::string> Name(std::string_view phrase) const {
-    if (phrase.empty()) return "";
-    const std::string_view name = WithoutFollowers(phrase, words_.names);
-    if (name.empty() || IsOneOf(text::Words(name).front(), words_.no_names)) return std::nullopt;
-    if (words_.names.times.In(sentence_.Part(name))) return std::nullopt;
-    return std::string(name);
-  }
-
-  // Whose messages are meant, or on which account. Who asks for one person's does not want everybody's.
-  std::optional<Spans> Target(std::string_view phrase) const {
-    const auto name = Name(phrase);
-    if (!name) return std::nullopt;
-    if (name->empty()) return Spans();
-    if (const auto both = words_.joined.Find(sentence_.Part(*name))) {
-      std::string person = Group(*both, "t");
-      std::string account = Group(*both, "u");
-      if (IsAccount(person)) std::swap(person, account);
-      if (IsAccount(account) && !IsAccount(person)) {
-        if (words_.joined.In(sentence_.Part(account))) return std::nullopt;
-        return Spans{{"person", std::move(person)}, {"account", std::move(account)}};
-      }
-    }
-    return Spans{{IsAccount(*name) ? "account" : "person", *name}};
-  }
-
-  // The match of the first phrase that fits and whose network is one.
-  std::optional<Match> OnNetwork(const Phrases& phrases) const {
-    for (const Phrase& phrase : phrases) {
-      if (auto match = phrase.Find(sentence_); match && IsAccount(Group(*match, "v"))) return match;
-    }
-    return std::nullopt;
-  }
-
-  const Sentence& sentence_;
-  const Identities& identities_;
-  const MessageWords& words_;
-};
+  return std::nullopt;
+}
 
 // The emoji that stands at the end, as it was said; empty when it is none.
 std::string TrailingEmoji(const Match& match, const EmojiWords& emoji) {
@@ -160,18 +102,29 @@ std::string TrailingEmoji(const Match& match, const EmojiWords& emoji) {
 
 }  // namespace
 
-std::optional<core::Intent> MessageRequest(const Sentence& sentence, const Identities& identities,
-                                           const MessageWords& words) {
+std::optional<Intent> MessageRequest(const Sentence& sentence, const Identities& identities,
+                                     const MessageWords& words) {
+  const auto find = [&](const Phrases& phrases) { return FindNamed(phrases, sentence, words.names); };
   if (words.correction.In(sentence)) return std::nullopt;
-  const Reader reader(sentence, identities, words);
-  if (auto query = reader.Query()) return query;
-  if (const auto match = words.react.Find(sentence)) return reader.React(*match);
-  if (const auto match = words.mark_read.Find(sentence)) return reader.MarkRead(*match);
-  if (const auto person = reader.Person(words.summarize)) return MakeIntent("message.summarize", {{"person", *person}});
-  if (auto link = reader.Link()) return link;
-  if (const auto person = reader.Person(words.unlink)) return MakeIntent("message.unlink", {{"person", *person}});
-  if (auto network = reader.DefaultNetwork()) return network;
-  return reader.SendEmoji();
+  if (auto reading = Reading(sentence, identities, words)) return reading;
+  if (const auto match = words.react.Find(sentence)) return React(*match, sentence, words);
+  if (const auto found = find(words.mark_read)) return MarkRead(*found, identities, words);
+  if (const auto found = find(words.summarize)) return MakeIntent("message.summarize", {{"person", found->person}});
+  if (auto link = Link(sentence, identities, words)) return link;
+  if (const auto found = find(words.unlink)) return MakeIntent("message.unlink", {{"person", found->person}});
+  if (const auto found = find(words.default_network)) {
+    const std::string account = Group(found->match, "a");
+    if (NamesAccount(account, identities, words)) {
+      return MakeIntent("message.default", {{"person", found->person}, {"account", account}});
+    }
+  }
+  if (const auto found = find(words.send_emoji)) {
+    const std::string emoji = Group(found->match, "e");
+    if (FindEmoji(emoji, *words.emoji)) {
+      return MakeIntent("message.send", {{"person", found->person}, {"emoji", emoji}});
+    }
+  }
+  return std::nullopt;
 }
 
 bool NamesAccount(std::string_view phrase, const Identities& identities, const MessageWords& words) {

@@ -20,31 +20,30 @@ namespace kesp::lang::requests {
 // The names and other names of the user's own messaging accounts, in lower case.
 using Identities = std::vector<std::string>;
 
-// In the order in which they are tried. Groups: "s" new or unread, "t" a person or an account, "a" an account, "all",
-// "o" which of a list, "x" what is reacted to, "e" an emoji in words, "p" a person, "h" a handle, "v" a network.
+// In the order in which they are tried. Groups: "s" new or unread, "p" a person, in `any` and `read` perhaps an
+// account, "a" an account, "all", "o" which of a list, "x" what is reacted to, "e" an emoji in words, "h" a handle.
 struct MessageWords {
   Phrases correction;  // of oneself: no request at all
 
   Phrases mine;             // "welche neuen Nachrichten hab ich"
-  Phrases any;              // "gibt es neue Nachrichten von t"
-  Phrases read;             // "lies alle Nachrichten von t vor"
+  Phrases any;              // "gibt es neue Nachrichten von p"
+  Phrases read;             // "lies alle Nachrichten von p vor"
   Phrases read_account;     // "lies die a-Nachrichten vor"
-  Phrases latest;           // "was hat t zuletzt geschrieben"
+  Phrases latest;           // "was hat p zuletzt geschrieben"
   Phrases again;            // "lies die zweite nochmal vor"
   Phrases react;            // "reagiere auf x mit e"
-  Phrases mark_read;        // "markiere die Nachrichten von t als gelesen"
-  Phrases summarize;        // "fass das Dokument von t zusammen"
-  Phrases link;             // "p ist h auf v"
-  Phrases unlink;           // "vergiss die Verknüpfung mit t"
-  Phrases default_network;  // "schreib t ab jetzt per v"
-  Phrases send_emoji;       // "schick t ein e"
+  Phrases mark_read;        // "markiere die Nachrichten von p als gelesen"
+  Phrases summarize;        // "fass das Dokument von p zusammen"
+  Phrases link;             // "p ist h auf a"
+  Phrases unlink;           // "vergiss die Verknüpfung mit p"
+  Phrases default_network;  // "schreib p ab jetzt per a"
+  Phrases send_emoji;       // "schick p ein e"
 
   Phrases ordinal;   // what x may be: "die zweite Nachricht"
   Phrases question;  // a sentence that is one links nobody
 
   NameWords names;
-  std::vector<std::string_view> no_names;  // no name begins with one of these: "you"
-  Phrases joined;                          // a person "t" and an account "u", or the other way: "Anna auf WhatsApp"
+  Phrases joined;  // a person "p" and an account "a", or the other way round: "Anna auf WhatsApp"
 
   std::vector<std::string_view> unread;  // how words for unread begin
   std::vector<std::string_view> scopes;  // in place of an account: "neuen"

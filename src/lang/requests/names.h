@@ -10,14 +10,19 @@
 
 namespace kesp::lang::requests {
 
-// What an expression for a name takes with it and must not.
+// An expression for a name: one to three words, as few as possible.
+inline const std::string kName = R"([\p{L}][\p{L}.'’-]*(?:\s+[\p{L}][\p{L}.'’-]*){0,2}?)";
+inline const std::string kPerson = "(?P<p>" + kName + ")";
+
+// What such an expression takes with it and must not.
 struct NameWords {
-  Phrases times;                            // with one of them it is no name: "gestern"
+  Phrases no_names;                         // what holds one of them is no name: "gestern"
   std::vector<std::string_view> followers;  // no part of the name before them: "bekommen"; in lower case
 };
 
-// The phrase without the followers and the full stop at its end.
-std::string_view WithoutFollowers(std::string_view phrase, const NameWords& words);
+// The name in `phrase`, without the followers and the full stop at its end; empty for an empty phrase. Nothing when it
+// is no name.
+std::optional<std::string> NameIn(std::string_view phrase, const Sentence& sentence, const NameWords& words);
 
 // A match with whom its group "p" names; empty when that took no part.
 struct Named {
@@ -25,7 +30,7 @@ struct Named {
   std::string person;
 };
 
-// The match of the first phrase that fits; none when a time stands in place of a person.
+// The match of the first phrase that fits; none when something else stands in place of a name.
 std::optional<Named> FindNamed(const Phrases& phrases, const Sentence& sentence, const NameWords& words);
 
 // Expressions for a text that names several people, alone or before a colon: "Anna, Bob und Carl: …".

@@ -33,6 +33,7 @@ TEST(EnglishMail, IsAskedForAndRead) {
             "What did Bob e-mail me?", "read the email from Bob", "Read me the email from Bob, and send it to me"}},
           {"query.mail | person ACME Inc. | scope latest | +full", {"read the email from ACME Inc."}},
           {"query.mail | person Anna | scope latest | +full | +pick", {"read the one from Anna in full"}},
+          {"query.mail | person Mr. Friday | scope new", {"Any mail from Mr. Friday?"}},
           // A time is nobody's name.
           {"-",
            {"Do I have mail from Anna today?", "Read my emails from last week", "Read the email from yesterday",
@@ -86,6 +87,9 @@ TEST(EnglishMail, IsSearched) {
           {"mail.search | from Carl | subject Budget", {"find emails with subject Budget from Carl"}},
           {"mail.search | from Anna | to Bob | when in march 2024", {"find emails from Anna to Bob in march 2024"}},
           {"mail.search | when the last nine days", {"find emails the last nine days"}},
+          {"mail.search | from Anna | when over the last nine days", {"find emails from Anna over the last nine days"}},
+          {"mail.search | text my last invoice", {"find emails about my last invoice please"}},
+          {"mail.search | text checking out", {"find emails about checking out"}},
           // MailWhen tells that it does not know this one; all of March would be wrong.
           {"mail.search | from Anna | when from March 3rd", {"Find emails from Anna from March 3rd"}},
           // A time that is understood in part, or not at all.
