@@ -2,8 +2,9 @@
 #include <chrono>
 #include <utility>
 
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
+#include "lang/time/clock.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -44,28 +45,15 @@ Result WithoutClock(const Resolver& resolver, const Phrase& phrase, const std::o
     return AmbiguousOf("nur das Ende genannt", "L5", {ApptRes(resolver.At(date, time.h, time.m) - 1h, 1h)});
   }
   if (phrase.daypart == Daypart::kNone) {
-    Result result = AmbiguousOf("Termin ohne Uhrzeit", "T4");
-    result.type = type::kAllDay;
-    result.from = result.to = ToText(date);
+    Result result = Graded(AlldayRes(date, date), kAmbiguous, {"T4"});
+    result.reason = "Termin ohne Uhrzeit";
     return result;
   }
   const ClockTime time = DaypartTime(phrase.daypart);
   const Time start = resolver.At(date, time.h, time.m);
-  Result result = AmbiguousOf("", "T4", {ApptRes(start - 1h, 1h), ApptRes(start + 1h, 1h)});
-  result.type = type::kPoint;
-  result.start = start;
-  result.end = start + 1h;
+  Result result = Graded(ApptRes(start, 1h), kAmbiguous, {"T4"});
+  result.alternatives = {ApptRes(start - 1h, 1h), ApptRes(start + 1h, 1h)};
   return result;
-}
-
-// The first time after the start at which clocks show the end. Only on the start's own day a bare hour may be the later
-// of two.
-Time EndAt(const Resolver& resolver, const Time& start, const ClockSpec& clock) {
-  const CivilDay day = DayOf(start);
-  const Time early = resolver.At(day, clock.h, clock.m);
-  if (early > start) return early;
-  const Time late = resolver.At(day, clock.h + 12, clock.m);
-  return clock.bare && late > start ? late : resolver.At(day + 1, clock.h, clock.m);
 }
 
 Result From(const Resolver& resolver, const Phrase& phrase, const Time& start) {
@@ -142,20 +130,6 @@ Result AtClock(const Resolver& resolver, const Phrase& phrase, const std::option
 }
 
 }  // namespace
-
-ResolvedDay LastDay(const Resolver& resolver, const DaySpec& spec, const CivilDay& first) {
-  if (spec.kind == DaySpec::Kind::kDate || spec.kind == DaySpec::Kind::kHoliday) {
-    return Day(Resolver(resolver.language, resolver.At(first, 12), resolver.kind, resolver.options), spec);
-  }
-  ResolvedDay last = Day(resolver, spec);
-  while (!last.undecided && last.date < first) last.date += 7;
-  return last;
-}
-
-Time EndOf(const Resolver& resolver, const Phrase& phrase, const Time& start) {
-  if (phrase.clock_end) return EndAt(resolver, start, *phrase.clock_end);
-  return start + (phrase.dur == Duration(0) ? 1h : phrase.dur);
-}
 
 Result Appointment(const Resolver& resolver, const Phrase& phrase) {
   if (phrase.all_day || phrase.day_end) return AllDay(resolver, phrase);

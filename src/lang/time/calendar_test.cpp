@@ -100,7 +100,7 @@ TEST(Calendar, RoundsUpToTheNextStepOfTheHour) {
 TEST(Holidays, EasterSundays) {
   for (const CivilDay& easter : {CivilDay(1818, 3, 22), CivilDay(1943, 4, 25), CivilDay(2024, 3, 31),
                                  CivilDay(2025, 4, 20), CivilDay(2026, 4, 5), CivilDay(2027, 3, 28)}) {
-    EXPECT_EQ(Easter(easter.year()), easter);
+    EXPECT_EQ(German().holidays.Next("ostern", CivilDay(easter.year(), 1, 1)), easter);
   }
 }
 

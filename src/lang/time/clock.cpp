@@ -1,8 +1,9 @@
+#include "lang/time/clock.h"
+
 #include <chrono>
 #include <utility>
 
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -41,6 +42,16 @@ BareHour ByDay(int hour) {
   return {hour, kMinor};
 }
 
+// The first time after the start at which clocks show the end. Only on the start's own day a bare hour may be the later
+// of two.
+Time EndAt(const Resolver& resolver, const Time& start, const ClockSpec& clock) {
+  const CivilDay day = DayOf(start);
+  const Time early = resolver.At(day, clock.h, clock.m);
+  if (early > start) return early;
+  const Time late = resolver.At(day, clock.h + 12, clock.m);
+  return clock.bare && late > start ? late : resolver.At(day + 1, clock.h, clock.m);
+}
+
 // Another reading in the shape of the answer.
 Result Like(const Result& result, const Time& start, Duration length) {
   Result other = result.end ? ApptRes(start, length) : PointRes(start);
@@ -54,14 +65,11 @@ Result Like(const Result& result, const Time& start, Duration length) {
 ClockTime DaypartTime(Daypart daypart) { return {.h = kDayparts[std::to_underlying(daypart)].usual}; }
 
 int ApplyDaypart(Daypart daypart, int hour) {
-  if (daypart == Daypart::kNone) return hour;
   const int first = kDayparts[std::to_underlying(daypart)].first;
-  const int meant = first + (hour % 12 - first % 12 + 12) % 12;
-  return meant > 24 ? meant - 24 : meant;  // "Freitag nachts um 2" is no Saturday
+  return first + (hour % 12 - first % 12 + 12) % 12;
 }
 
 ApptHour ReadApptHour(Daypart daypart, const ClockSpec& clock) {
-  if (clock.midnight) return {.hour = 24 + clock.h, .certainty = kSure, .rules = {clock.rule}};
   if (!clock.bare) return {.hour = clock.h, .certainty = kSure, .rules = {clock.rule}};
   if (daypart != Daypart::kNone) {
     return {.hour = ApplyDaypart(daypart, clock.h), .certainty = kSure, .rules = {"T1", "U2"}};
@@ -74,10 +82,16 @@ ApptHour ReadApptHour(Daypart daypart, const ClockSpec& clock) {
 }
 
 ClockTime OfNight(const Resolver& resolver, const std::optional<ResolvedDay>& day, const ClockTime& time) {
-  const bool has_own_night = day && !(day->is_today && resolver.small_hours);
-  if (time.h < 24 || has_own_night) return time;
-  const bool is_ahead = resolver.At(resolver.today, time.h - 24, time.m) > resolver.now;
-  return {.h = is_ahead ? time.h - 24 : time.h, .m = time.m};
+  if (time.h < 24) return time;
+  const ClockTime early = {.h = time.h - 24, .m = time.m};
+  const bool is_tonight = !day || day->is_today;
+  const bool is_early = is_tonight ? resolver.At(resolver.today, early.h, early.m) > resolver.now : early.h > 0;
+  return is_early ? early : time;
+}
+
+Time EndOf(const Resolver& resolver, const Phrase& phrase, const Time& start) {
+  if (phrase.clock_end) return EndAt(resolver, start, *phrase.clock_end);
+  return start + (phrase.dur == Duration(0) ? 1h : phrase.dur);
 }
 
 void AddDay(const Resolver& resolver, const ResolvedDay& day, const ClockTime& time, Duration length, Result& result) {

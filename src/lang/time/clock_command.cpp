@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -34,17 +35,13 @@ std::string_view WithoutFinalComma(std::string_view text) {
   return text::Trim(text);
 }
 
-bool IsOneOf(std::string_view word, std::span<const std::string_view> words) {
-  return std::ranges::find(words, WithoutFinalComma(word)) != words.end();
-}
-
 // With single blanks and without courtesies. `text` is in lower case.
 std::string Normalized(std::string_view text, const ClockSpeech& speech) {
   std::string plain = Rewritten(text, speech.spelling);
   plain.resize(plain.find_last_not_of(" .") + 1);
   std::string normalized;
   for (const std::string_view word : text::Words(plain)) {
-    if (IsOneOf(word, speech.idle)) continue;
+    if (IsOneOf(WithoutFinalComma(word), speech.idle)) continue;
     if (!normalized.empty()) normalized += ' ';
     normalized += word;
   }
@@ -306,7 +303,8 @@ std::optional<Intent> ClockCommand(std::string_view text, const ClockSpeech& spe
   const std::string normalized = Normalized(lower, speech);
   const std::vector<std::string_view> words = text::Words(normalized);
   if (words.empty() || words.size() > speech.max_words) return {};
-  if (std::ranges::any_of(words, [&](auto word) { return IsOneOf(word, speech.negations); })) return {};
+  if (std::ranges::any_of(words, [&](auto word) { return IsOneOf(WithoutFinalComma(word), speech.negations); }))
+    return {};
   if (auto intent = ReadCorrected(normalized, speech)) return intent;
   return Read(normalized, speech);
 }

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "lang/time/extract.h"
 #include "lang/time/options.h"
 #include "lang/time/resolver.h"
 #include "lang/time/result.h"
@@ -24,6 +25,8 @@ struct Case {
 };
 
 using Parser = std::function<Result(std::string_view phrase, const Time& now, core::TimeKind kind, const Options&)>;
+using Finder = std::function<std::optional<Extraction>(std::string_view utterance, const Time& now, core::TimeKind kind,
+                                                       const Options&)>;
 
 // Minutes suffice, seconds are shown when there are any.
 inline std::string Shown(const Time& time) {
@@ -62,6 +65,21 @@ inline void Expect(const Parser& parse, core::TimeKind kind, std::string_view no
     for (const std::string_view phrase : phrases) {
       EXPECT_EQ(Told(parse(phrase, reference, kind, options)), answer) << phrase << ", said at " << now;
     }
+  }
+}
+
+// Each utterance has its time phrase in brackets, as in "ruf Anna [morgen] an".
+inline void ExpectFound(const Finder& find, std::string_view now, std::span<const std::string_view> marked) {
+  for (const std::string_view expected : marked) {
+    std::string utterance(expected);
+    std::erase_if(utterance, [](char c) { return c == '[' || c == ']'; });
+    const auto found = find(utterance, *ParseRfc3339(now), core::TimeKind::kReminder, {});
+    std::string told = utterance;
+    if (found) {
+      const auto start = static_cast<size_t>(found->phrase.data() - utterance.data());
+      told.replace(start, found->phrase.size(), Format("[{}]", found->phrase));
+    }
+    EXPECT_EQ(told, expected);
   }
 }
 

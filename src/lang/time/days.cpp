@@ -1,7 +1,8 @@
+#include "lang/time/days.h"
+
 #include <algorithm>
 
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -147,6 +148,15 @@ ResolvedDay Day(const Resolver& resolver, const DaySpec& spec) {
     }
   }
   return RelativeDay(resolver, spec);
+}
+
+ResolvedDay LastDay(const Resolver& resolver, const DaySpec& spec, const CivilDay& first) {
+  if (spec.kind == DaySpec::Kind::kDate || spec.kind == DaySpec::Kind::kHoliday) {
+    return Day(Resolver(resolver.language, resolver.At(first, 12), resolver.kind, resolver.options), spec);
+  }
+  ResolvedDay last = Day(resolver, spec);
+  while (!last.undecided && last.date < first) last.date += 7;
+  return last;
 }
 
 Result NoneDay(const ResolvedDay& day) {

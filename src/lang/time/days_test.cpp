@@ -150,14 +150,26 @@ TEST(Reminders, NearATime) {
           {"point 2026-03-12T07:15 assumption_relevant U5 U3 R2", {"morgen viertel acht"}}});
 }
 
+// Tonight's hours are the next ones, another night's begin the named day.
+TEST(Reminders, AtNight) {
+  Expect(kGerman, kReminder, kWednesday,
+         {{"point 2026-03-12T02:00 sure T1 U2 R2", {"heute Nacht um 2"}},
+          {"point 2026-03-12T02:00 sure T1 U2", {"nachts um 2"}},
+          {"point 2026-03-11T23:00 sure T1 U2 R2", {"heute Nacht um 11"}},
+          {"point 2026-03-13T02:00 sure T1 U2 W1", {"Freitag Nacht um 2"}}});
+  Expect(kGerman, kReminder, "2026-03-11T01:00:00+01:00",
+         {{"point 2026-03-11T02:00 assumption_relevant T1 U2 M3", {"heute Nacht um 2"}}});
+}
+
 // The midnight of a day is the one that ends it.
 TEST(Reminders, AtMidnight) {
   Expect(kGerman, kReminder, kWednesday,
          {{"point 2026-03-12T00:00 sure U6", {"Mitternacht", "heute um Mitternacht"}},
           {"point 2026-03-13T00:00 sure U6", {"morgen um Mitternacht"}},
           {"point 2026-03-11T23:55 assumption_relevant U6 U7 | point 2026-03-11T23:50", {"kurz vor Mitternacht"}},
-          {"point 2026-03-14T00:00 sure U1", {"Freitag 24 Uhr", "Freitag um 24:00"}},
-          {"point 2026-03-14T00:30 sure U1", {"Freitag 24 Uhr 30"}},
+          {"point 2026-03-14T00:00 sure U1 W1", {"Freitag 24 Uhr", "Freitag um 24:00"}},
+          {"point 2026-03-14T00:30 sure U1 W1", {"Freitag 24 Uhr 30"}},
+          {"point 2026-03-14T00:00 assumption_relevant U1 W2 | point 2026-03-21T00:00", {"nächsten Freitag um 24 Uhr"}},
           {"point 2026-03-14T00:00 sure T1 U2 W1", {"Freitag Nacht um 12", "Freitag Abend um 12"}},
           {"point 2026-03-14T00:30 sure T1 U2 W1", {"Freitag Nacht um halb eins"}},
           {"point 2026-03-12T12:00 sure T1 U2 R2", {"morgen Vormittag um 12", "morgen Mittag um 12"}}});

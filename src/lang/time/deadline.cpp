@@ -1,7 +1,7 @@
 #include <utility>
 
-#include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
+#include "lang/time/answers.h"
+#include "lang/time/clock.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -53,9 +53,7 @@ Result InDaypart(const Resolver& resolver, Daypart daypart, const std::optional<
   const ResolvedDay day = named.value_or(ResolvedDay{.date = resolver.today});
   Result result = DueAt(resolver, day.date, {.h = kDueHours[std::to_underlying(daypart)]});
   if (*result.start <= resolver.now) {
-    result = DeadlineRes(day.date);
-    result.certainty = kRelevant;
-    AddRules(result, {"F4"});
+    result = Graded(DeadlineRes(day.date), kRelevant, {"F4"});
     result.alternatives.push_back(DeadlineRes(day.date + 1));
     return result;
   }

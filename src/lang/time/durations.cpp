@@ -8,14 +8,13 @@
 #include <vector>
 
 #include "base/text.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::time {
 namespace {
 
 constexpr int kHour = 3600;  // in seconds, as all units
 constexpr int kDay = 24 * kHour;
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 // The whole word as a number.
 template <class T>

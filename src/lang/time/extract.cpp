@@ -6,13 +6,14 @@
 #include <vector>
 
 #include "base/text.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::time {
 namespace {
 
 constexpr size_t kMaxWords = 10;
 constexpr size_t kMaxBytes = 300;  // ten words of a time phrase are far shorter, a pasted address is not
-constexpr int kMaxFailures = 2000;
+constexpr int kMaxFailures = 1000;
 
 constexpr std::string_view kClosingQuote = "“";
 
@@ -31,21 +32,21 @@ std::string_view WithoutEnd(std::string_view word) {
       break;
     }
   }
-  const bool is_number = !word.empty() && word[0] >= '0' && word[0] <= '9';
-  if (word.size() > 1 && word.ends_with('.') && !is_number) word.remove_suffix(1);
+  if (word.size() > 1 && word.ends_with('.') && !IsDigit(word[0])) word.remove_suffix(1);
   return word;
 }
 
 // Parts of `text`, so that the phrase between two of them can be cut from it.
 std::vector<std::string_view> Words(std::string_view text) {
   constexpr std::string_view kBlanks = " \t\n";
+  constexpr std::string_view kBetween = " \t\n(\"";  // stand before a word
   std::vector<std::string_view> words;
-  size_t begin = text.find_first_not_of(kBlanks);
+  size_t begin = text.find_first_not_of(kBetween);
   while (begin != std::string_view::npos) {
     const size_t end = std::min(text.find_first_of(kBlanks, begin), text.size());
     const std::string_view word = WithoutEnd(text.substr(begin, end - begin));
     if (!word.empty()) words.push_back(word);
-    begin = text.find_first_not_of(kBlanks, end);
+    begin = text.find_first_not_of(kBetween, end);
   }
   return words;
 }
@@ -56,7 +57,7 @@ bool MayBePhrase(std::span<const std::string_view> words, size_t length, const S
   std::string_view last = words[length - 1];
   while (!last.empty() && std::string_view(",.!?").contains(last.front())) last.remove_prefix(1);
   const std::string word = text::Lower(last);
-  if (std::ranges::find(search.never_last, word) != search.never_last.end()) return false;
+  if (IsOneOf(word, search.never_last)) return false;
   return !search.is_count || length == words.size() || !search.is_count(text::Lower(words[length - 2]), word);
 }
 
@@ -69,7 +70,7 @@ bool IsPlaceInRow(std::string_view phrase, std::span<const std::string_view> nor
 bool IsUsable(std::string_view phrase, const Result& result) {
   if (result.certainty.empty() || result.certainty == core::certainty::kNotUnderstood) return false;
   const std::vector<std::string_view> words = text::Split(result.normalized, " ");
-  const auto is_glue = [](std::string_view word) { return std::ranges::find(kGlue, word) != std::end(kGlue); };
+  const auto is_glue = [](std::string_view word) { return IsOneOf(word, kGlue); };
   return !std::ranges::all_of(words, is_glue) && !IsPlaceInRow(phrase, words);
 }
 

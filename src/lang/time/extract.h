@@ -27,7 +27,7 @@ struct Extraction {
 };
 
 // The longest phrase of at most ten words that is understood and is more than prepositions; the first of equally long
-// ones. Gives up after 2000 phrases that were not understood, which only long texts have.
+// ones. Gives up after 1000 phrases that were not understood, which only long texts have.
 std::optional<Extraction> Extract(std::string_view utterance, const Search& search);
 
 }  // namespace kesp::lang::time

@@ -34,8 +34,8 @@ std::string Told(const DaySpec& day) {
 }
 
 std::string Told(const ClockSpec& clock) {
-  return Format("{}:{:02}{}{}{}{}{}", clock.h + (clock.midnight ? 24 : 0), clock.m, clock.bare ? "?" : "",
-                clock.viertel_x ? "x" : "", clock.approx ? "~" : "",
+  return Format("{}:{:02}{}{}{}{}{}", clock.h, clock.m, clock.bare ? "?" : "", clock.viertel_x ? "x" : "",
+                clock.approx ? "~" : "",
                 clock.short_of == 0  ? ""
                 : clock.short_of > 0 ? "+"
                                      : "-",
@@ -156,6 +156,8 @@ TEST(Grammar, Days) {
              {"day=+0", {"heute", "today"}},
              {"day=+1", {"morgen", "am Morgen", "noch morgen"}},
              {"day=+1, morgens", {"morgen morgen", "morgen am Morgen"}},
+             {"rec=weekly 1 mon, morgens", {"jeden Montag morgen", "jeden Montag am Morgen"}},
+             {"ab, day=+1, rec=weekly 1 mon", {"jeden Montag ab morgen"}},
              {"day=+2, abend", {"übermorgen Abend", "uebermorgen abends"}},
              {"day=sat", {"Samstag", "am Sonnabend"}},
              {"day=next mon", {"nächsten Montag", "am nächsten Montag"}},
@@ -191,7 +193,7 @@ TEST(Grammar, Days) {
 
 TEST(Grammar, Series) {
   Expect(German(), {
-                       {"rec=daily 1", {"täglich", "jeden Tag"}},
+                       {"rec=daily 1", {"täglich", "jeden Tag", "täglich einmal"}},
                        {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags"}},
                        {"rec=weekly 1 sun", {"sonntags", "jeden Sonntag"}},
                        {"rec=daily 3", {"alle drei Tage", "jeden dritten Tag"}},
@@ -231,11 +233,12 @@ TEST(Grammar, Periods) {
                        {"period=quarter 0 3", {"im 3. Quartal", "Q3"}},
                        {"period=kw 0 12", {"KW 12", "kw12", "in der Kalenderwoche 12", "in der 12. KW"}},
                        {"period=month 0 3", {"im März"}},
-                       {"period=month 1 0", {"nächsten Monat", "im nächsten Monat"}},
                        {"nicht verstanden: \"ende\"", {"Ende 5. Quartal", "Ende des 2. Quartals"}},
                        {"nicht verstanden: \"im\"", {"im März im Mai"}},
                        {"nicht verstanden: \"woche\"", {"Woche"}},
+                       {"nicht verstanden: \"dieses\"", {"dieses Jahr"}},
                    });
+  Expect(English(), {{"period=month 1 0", {"nächsten monat"}}, {"period=month 0 0", {"diesen monat"}}});
 }
 
 TEST(Grammar, SpansAndLengths) {

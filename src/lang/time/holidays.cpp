@@ -29,6 +29,8 @@ constexpr auto kEaster = [] {
   return days;
 }();
 
+CivilDay Easter(int64_t year) { return CivilDay(year, 3, 22) + kEaster[std::clamp<int64_t>(year, 1, kLastYear)]; }
+
 CivilDay DateIn(int64_t year, const Holiday& holiday) {
   if (holiday.month == 0) return Easter(year) + holiday.day;
   const CivilDay date(year, holiday.month, holiday.day);
@@ -41,8 +43,6 @@ bool FallsOn(const CivilDay& day, const Holiday& holiday) {
 }
 
 }  // namespace
-
-CivilDay Easter(int64_t year) { return CivilDay(year, 3, 22) + kEaster[std::clamp<int64_t>(year, 1, kLastYear)]; }
 
 CivilDay Holidays::Next(std::string_view name, const CivilDay& from) const {
   const Holiday& holiday = *std::ranges::find(days_, name, &Holiday::name);

@@ -19,8 +19,6 @@ struct Holiday {
   std::optional<Weekday> weekday = {};
 };
 
-CivilDay Easter(int64_t year);
-
 // All operations may run at once from any thread.
 class Holidays final {
  public:

@@ -135,6 +135,7 @@ const Language& German() {
       .relations = kGermanRelations,
       .end_of_work = 18,
       .two_ordinals = false,
+      .whole_months = false,
   };
   return language;
 }
@@ -151,6 +152,7 @@ const Language& English() {
       .relations = kEnglishRelations,
       .end_of_work = 17,
       .two_ordinals = true,
+      .whole_months = true,
   };
   return language;
 }

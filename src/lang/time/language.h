@@ -20,6 +20,7 @@ enum class Relation { kBefore, kAfter, kOver, kBetweenYears };
 
 // How people count around one holiday. Without an entry they count from its next date, and "über" it is that day.
 struct HolidayRelation {
+  // What else "nach" may mean: the Monday of the next week, or the start of the new year.
   enum class Second { kNone, kWeekLater, kAfterNewYear };
 
   std::string_view holiday;
@@ -27,8 +28,7 @@ struct HolidayRelation {
   std::string_view counted_from;  // the holiday whose next date counts
   int first = 0;                  // days from there to the base, or to the first day of "über"
   int last = 0;                   // to the last day of "über"
-  Second second =
-      Second::kNone;  // what else "nach" may mean: the Monday of the next week, or the start of the new year
+  Second second = Second::kNone;
 };
 
 struct Language {
@@ -42,6 +42,7 @@ struct Language {
   std::span<const HolidayRelation> relations;
   int end_of_work;    // the hour
   bool two_ordinals;  // "jeden 1. und 3. Montag"
+  bool whole_months;  // "nächsten Monat"
 };
 
 const Language& German();

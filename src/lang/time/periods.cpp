@@ -1,5 +1,7 @@
+#include "lang/time/periods.h"
+
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_periods.h"
 
 namespace kesp::lang::time {
 namespace {

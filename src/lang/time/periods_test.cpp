@@ -138,6 +138,10 @@ TEST(Series, BeginAndEndAsSaid) {
            {"täglich ab Montag bis Ende des Monats"}},
           {"recurrence 2026-03-16T09:00 FREQ=DAILY;UNTIL=20260322T225959Z assumption_minor Q1 Q3",
            {"jeden Tag nächste Woche"}},
+          // A period shorter than a step of the series is no bound.
+          {"recurrence 2026-03-12T09:00 FREQ=WEEKLY;INTERVAL=2 assumption_minor Q1", {"alle 2 Wochen am Wochenende"}},
+          {"recurrence 2026-05-12T09:00 FREQ=MONTHLY;BYDAY=2TU;UNTIL=20260531T215959Z assumption_minor Q2 Q3",
+           {"jeden zweiten Dienstag im Mai"}},
           {"not_understood Q1 Q3 -- Serie ohne Vorkommen", {"jeden Montag bis Freitag um 8 Uhr 30"}},
           {"ambiguous W4 | date 2026-03-16 -- Datum nicht eindeutig", {"täglich bis diesen Montag"}}});
   Expect(kEnglish, TimeKind::kReminder, "2026-03-11T10:00:00-04:00",

@@ -58,10 +58,10 @@ struct DaySpec {
 };
 
 struct ClockSpec {
-  int h = 0;  // 0 to 23
+  int h = 0;  // 24 after the midnight that ends the day: "Mitternacht", "24 Uhr", "24:30"
   int m = 0;
   bool bare = false;       // may be morning or evening; h is 0 to 12
-  bool midnight = false;   // counted from the midnight that ends the day: "Mitternacht", "24 Uhr", "24:30"
+  bool midnight = false;   // said by its name
   bool viertel_x = false;  // "viertel acht", which not everybody understands alike
   bool approx = false;
   int short_of = 0;       // 1 for "kurz nach", -1 for "kurz vor"

@@ -1,4 +1,5 @@
 #include "lang/time/reader.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -40,7 +41,7 @@ constexpr Form kCounted =
     "x|mal|tag|tage|tagen|woche|wochen|monat|monate|monaten|jahr|jahre|jahren|halbe|halben|"
     "minute|minuten|stunde|stunden";
 
-ClockSpec Exactly(int hour, int minute) { return {.h = hour % 24, .m = minute, .midnight = hour == 24, .rule = "U1"}; }
+ClockSpec Exactly(int hour, int minute) { return {.h = hour, .m = minute, .rule = "U1"}; }
 
 // "7:30" and "7.30", but "7.05" is a date.
 std::optional<ClockSpec> Written(std::string_view text) {
@@ -86,7 +87,7 @@ Said<ClockSpec> Reader::ClockAt(size_t k, bool led) const {
     return {clock, match.length};
   }
   if (led && Is(k, "mittag")) return {{.h = 12, .rule = "U6"}, 1};
-  if (Is(k, "mitternacht")) return {{.midnight = true, .rule = "U6"}, 1};
+  if (Is(k, "mitternacht")) return {{.h = 24, .midnight = true, .rule = "U6"}, 1};
   if (const auto clock = Written(At(k).text)) return {*clock, Is(k + 1, "uhr") ? 2u : 1u};
   return HourAt(k, led);
 }
@@ -127,8 +128,9 @@ bool Reader::TakeClock(size_t tokens, const ClockSpec& clock) {
 bool Reader::ReadDaypart() {
   size_t k = Is(0, "am", "in") ? 1 : 0;
   if (k > 0 && Is(k, "der")) ++k;
-  // "morgen" alone is tomorrow, and so it is in "heute bis morgen".
-  if (Is(k, "morgen") && (!phrase_.day || until_)) return false;
+  // Behind a day, as in "jeden Montag morgen", it is the morning; alone and in "heute bis morgen" it is tomorrow.
+  const bool is_behind_day = phrase_.day || (place_ > 0 && tokens_[place_ - 1].word == Word::kWeekday);
+  if (Is(k, "morgen") && (!is_behind_day || until_)) return false;
   const Match match = Find("D", k);
   if (!match || phrase_.daypart != Daypart::kNone) return false;
   phrase_.daypart = match.daypart;

@@ -1,4 +1,5 @@
 #include "lang/time/reader.h"
+#include "lang/time/words.h"
 
 namespace kesp::lang::time {
 namespace {

@@ -48,7 +48,8 @@ bool Reader::ReadWholePeriod() {
   if (Is(k, "wochenende")) {
     return TakePeriod(k + 1, {.kind = Kind::kWeekend, .rel = rel, .coming = modifier == Modifier::kComing});
   }
-  if (Is(k, "monat") && modifier != Modifier::kNone) return TakePeriod(k + 1, {.kind = Kind::kMonth, .rel = rel});
+  const bool is_month = Is(k, "monat") && modifier != Modifier::kNone && language_.whole_months;
+  if (is_month) return TakePeriod(k + 1, {.kind = Kind::kMonth, .rel = rel});
   if (Is(k, "jahr") && rel == 1) return TakePeriod(k + 1, {.kind = Kind::kYear, .rel = rel});
   if (!Is(k, "woche") || modifier == Modifier::kNone) return false;
   return ReadDayOfWeek(k, rel) || TakePeriod(k + 1, {.kind = Kind::kWeek, .rel = rel});
@@ -95,11 +96,10 @@ bool Reader::ReadNumberedPeriod() {
   if (Is(0, "im") && Is(k, Word::kMonth)) return TakePeriod(k + 1, {.kind = Kind::kMonth, .month = At(k).value});
   if (Is(k, "der")) ++k;
   if (IsQuarter(k)) return TakePeriod(k + 2, {.kind = Kind::kQuarter, .n = At(k).value});
-  if (Is(k, "kw", "kalenderwoche") && Is(k + 1, Word::kNumber))
-    return TakePeriod(k + 2, {.kind = Kind::kKw, .n = At(k + 1).value});
-  if (Is(k, Word::kOrdinal) && Is(k + 1, "kw", "kalenderwoche"))
-    return TakePeriod(k + 2, {.kind = Kind::kKw, .n = At(k).value});
-  return false;
+  const bool is_after = Is(k, "kw", "kalenderwoche") && Is(k + 1, Word::kNumber);
+  const bool is_before = Is(k, Word::kOrdinal) && Is(k + 1, "kw", "kalenderwoche");
+  if (!is_after && !is_before) return false;
+  return TakePeriod(k + 2, {.kind = Kind::kKw, .n = At(is_after ? k + 1 : k).value});
 }
 
 bool Reader::IsQuarter(size_t k) const {

@@ -72,7 +72,7 @@ bool Reader::TakeWeeks(size_t tokens, const DaySpec& offset) {
 
 bool Reader::ReadLength() {
   if (phrase_.rec && phrase_.count == 0 && Is(0, Word::kNumber) && Is(1, "mal")) {
-    phrase_.count = At(0).value;
+    phrase_.count = At(0).value == 1 ? 0 : At(0).value;  // "täglich einmal" goes on
     return Take(2);
   }
   const size_t lead = Is(0, "für") ? 1 : 0;

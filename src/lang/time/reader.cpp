@@ -1,8 +1,5 @@
 #include "lang/time/reader.h"
 
-#include <algorithm>
-#include <charconv>
-
 namespace kesp::lang::time {
 namespace {
 
@@ -17,7 +14,8 @@ constexpr struct {
     {"übernächste", Modifier::kAfterNext},
 };
 
-bool IsOneOf(std::string_view word, std::string_view words) {
+// Whether it is one of "diese|dieser".
+bool IsAnyOf(std::string_view word, std::string_view words) {
   while (true) {
     const size_t end = words.find('|');
     if (word == words.substr(0, end)) return true;
@@ -27,15 +25,6 @@ bool IsOneOf(std::string_view word, std::string_view words) {
 }
 
 }  // namespace
-
-std::optional<int> Digits(std::string_view text) {
-  int value = 0;
-  if (text.empty() || text.size() > 9 || !std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; })) {
-    return std::nullopt;
-  }
-  std::from_chars(text.data(), text.data() + text.size(), value);
-  return value;
-}
 
 Match Reader::Compare(const Form& form, size_t k) const {
   Match match;
@@ -73,7 +62,7 @@ bool Reader::Fits(const Form::Part& part, size_t k, Match& match) const {
       if (token.word != Word::kDaypart && token.text != "morgen") return false;
       match.daypart = token.word == Word::kDaypart ? static_cast<Daypart>(token.value) : Daypart::kMorgens;
       return true;
-    default: return IsOneOf(token.text, part.words);
+    default: return IsAnyOf(token.text, part.words);
   }
 }
 

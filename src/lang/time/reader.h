@@ -37,9 +37,6 @@ struct Said {
   explicit operator bool() const { return length > 0; }
 };
 
-// The value of up to nine digits and nothing else.
-std::optional<int> Digits(std::string_view text);
-
 // A weekday that no word such as "nächsten" settles.
 bool IsPlainWeekday(const DaySpec& day);
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_periods.h"
 
 namespace kesp::lang::time {
 namespace {

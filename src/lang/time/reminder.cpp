@@ -2,8 +2,9 @@
 #include <chrono>
 #include <utility>
 
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
+#include "lang/time/clock.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -36,12 +37,6 @@ bool IsUnderWay(Daypart daypart, const Time& now) {
   return (minute >= from && minute < to) || minute + 1440 < to;
 }
 
-Result Graded(Result result, const char* certainty, std::string_view rule) {
-  result.certainty = certainty;
-  AddRules(result, {rule});
-  return result;
-}
-
 // A time that nobody said.
 Result AtUsualTime(const Resolver& resolver, const ResolvedDay& day, const ClockTime& time) {
   Result result = PointRes(resolver.At(day.date, time.h, time.m));
@@ -63,12 +58,12 @@ Result InDaypart(const Resolver& resolver, Daypart daypart, const std::optional<
 
   const CivilDay tomorrow = resolver.today + 1;
   if (IsUnderWay(daypart, resolver.now)) {
-    Result result = Graded(PointRes(CeilMinutes(resolver.now + 10min, 5)), kRelevant, "T3");
+    Result result = Graded(PointRes(CeilMinutes(resolver.now + 10min, 5)), kRelevant, {"T3"});
     const ClockTime next = DaypartTime(daypart == Daypart::kNacht ? Daypart::kFrueh : daypart);
     result.alternatives.push_back(PointRes(resolver.At(tomorrow, next.h, next.m)));
     return result;
   }
-  if (named) return Graded(PointRes(resolver.At(tomorrow, time.h, time.m)), kAmbiguous, "T3");
+  if (named) return Graded(PointRes(resolver.At(tomorrow, time.h, time.m)), kAmbiguous, {"T3"});
   return AtUsualTime(resolver, {.date = tomorrow}, time);
 }
 
@@ -80,11 +75,9 @@ struct Said {
 };
 
 Said Read(const Resolver& resolver, const ClockSpec& clock, Daypart daypart, const std::optional<ResolvedDay>& day) {
-  if (!clock.bare) return {.times = {{clock.h, clock.m}}, .rules = {clock.rule}};
-  if (daypart != Daypart::kNone) {
-    const ClockTime time = {.h = ApplyDaypart(daypart, clock.h), .m = clock.m};
-    return {.times = {OfNight(resolver, day, time)}, .rules = {"T1", "U2"}};
-  }
+  const auto only = [&](int hour) { return std::vector{OfNight(resolver, day, {.h = hour, .m = clock.m})}; };
+  if (!clock.bare) return {.times = only(clock.h), .rules = {clock.rule}};
+  if (daypart != Daypart::kNone) return {.times = only(ApplyDaypart(daypart, clock.h)), .rules = {"T1", "U2"}};
   const int morning = clock.h % 12;
   return {
       .times = {{morning, clock.m}, {morning + 12, clock.m}},
@@ -125,11 +118,12 @@ Readings Weigh(const Resolver& resolver, const Said& said, const std::optional<R
   return readings;
 }
 
-// The same clock time a day later than it was said for. Of two readings, the evening is always likely.
+// The same clock time a day later than it was said for.
 Result DayAfter(const Resolver& resolver, const Said& said, ResolvedDay day) {
   day.date += 1;
   const std::vector<Reading> ahead = Weigh(resolver, said, day).ahead;
-  Result result = Graded(PointRes(ahead.front().at), kAmbiguous, "V2");
+  if (ahead.empty()) return AmbiguousOf("Uhrzeit liegt in der Vergangenheit", "V2");
+  Result result = Graded(PointRes(ahead.front().at), kAmbiguous, {"V2"});
   for (size_t i = 1; i < ahead.size(); ++i) result.alternatives.push_back(PointRes(ahead[i].at));
   return result;
 }
@@ -147,23 +141,18 @@ void AddOtherHalf(const Resolver& resolver, const Readings& readings, Result& re
 
 Result AtClock(const Resolver& resolver, const ClockSpec& clock, Daypart daypart,
                const std::optional<ResolvedDay>& day) {
-  if (clock.midnight) {
-    const ClockTime time = OfNight(resolver, day, {.h = 24 + clock.h, .m = clock.m});
-    const Time start = resolver.At(day ? day->date : resolver.today, time.h, time.m);
-    Result result = Graded(PointRes(start), kSure, clock.rule);
-    AddModifiers(clock, {}, result);
-    return result;
-  }
   const Said said = Read(resolver, clock, daypart, day);
   const Readings readings = Weigh(resolver, said, day);
-  if (readings.ahead.empty()) return DayAfter(resolver, said, *day);
+  if (readings.ahead.empty()) {
+    return day ? DayAfter(resolver, said, *day) : NotUnderstood("keine zulässige Lesart der Uhrzeit");
+  }
 
   const auto& [start, time] = readings.ahead.front();
   Result result = PointRes(start);
   result.certainty = kSure;
   AddRules(result, said.rules);
   if (said.either) AddOtherHalf(resolver, readings, result);
-  if (day) AddDay(resolver, *day, time, {}, result);
+  if (day && !clock.midnight) AddDay(resolver, *day, time, {}, result);
   // A time that clocks skip is no trouble here: the reminder comes when they have.
   const CivilSecond shown = start.Reading();
   AddSummerTime(resolver, CivilDay(shown), {.h = shown.hour(), .m = shown.minute()}, {}, result);
@@ -179,12 +168,9 @@ Result Reminder(const Resolver& resolver, const Phrase& phrase) {
   if (day && day->undecided) return NoneDay(*day);
 
   const auto& clock = phrase.clock ? phrase.clock : phrase.only_end;
-  Result result = clock                              ? AtClock(resolver, *clock, phrase.daypart, day)
-                  : phrase.daypart != Daypart::kNone ? InDaypart(resolver, phrase.daypart, day)
-                                                     : AtUsualTime(resolver, *day, kMorning);
-  // "heute", said after midnight, may mean yesterday, but nobody can be reminded then.
-  std::erase_if(result.alternatives, [&resolver](const Result& other) { return *other.start <= resolver.now; });
-  return result;
+  if (clock) return AtClock(resolver, *clock, phrase.daypart, day);
+  if (phrase.daypart != Daypart::kNone) return InDaypart(resolver, phrase.daypart, day);
+  return AtUsualTime(resolver, *day, kMorning);
 }
 
 }  // namespace kesp::lang::time

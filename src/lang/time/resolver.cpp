@@ -1,23 +1,16 @@
 #include "lang/time/resolver.h"
 
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
-#include "lang/time/resolve_periods.h"
 
 namespace kesp::lang::time {
 namespace {
 
-Result Unsupported() {
-  Result result;
-  result.certainty = kUnsupported;
-  result.reason = "orts- oder zustandsbezogener Auslöser wird nicht unterstützt";
-  AddRules(result, {"Z1"});
-  return result;
-}
-
 // The first part of the phrase that is there decides.
 Result Dispatch(const Resolver& resolver, const Phrase& phrase) {
-  if (phrase.unsupported) return Unsupported();
+  if (phrase.unsupported) {
+    return Graded(NotUnderstood("orts- oder zustandsbezogener Auslöser wird nicht unterstützt"), kUnsupported, {"Z1"});
+  }
   if (phrase.special != Special::kNone) return SpecialWord(resolver, phrase);
   if (phrase.event) return EventRel(resolver, phrase);
   if (phrase.hol_rel) return HolidayRel(resolver, phrase);
@@ -37,9 +30,8 @@ Result Dispatch(const Resolver& resolver, const Phrase& phrase) {
 
 // What a reminder becomes whose time has come already: in a few minutes, or else tomorrow.
 Result Overdue(const Resolver& resolver) {
-  Result result = PointRes(CeilMinutes(resolver.now + std::chrono::minutes(10), 5));
-  result.certainty = core::certainty::kAmbiguous;
-  AddRules(result, {"T3"});
+  const Time soon = CeilMinutes(resolver.now + std::chrono::minutes(10), 5);
+  Result result = Graded(PointRes(soon), core::certainty::kAmbiguous, {"T3"});
   result.alternatives.push_back(PointRes(resolver.At(resolver.today + 1, 9)));
   return result;
 }
@@ -60,7 +52,11 @@ Resolver::Resolver(const Language& language, const Time& now, core::TimeKind kin
 
 Result Resolver::Resolve(const Phrase& phrase) const {
   Result result = Dispatch(*this, phrase);
-  if (kind == core::TimeKind::kReminder && result.type == type::kPoint && *result.start <= now) return Overdue(*this);
+  if (kind == core::TimeKind::kReminder) {
+    if (result.type == type::kPoint && *result.start <= now) return Overdue(*this);
+    // "Heute", said after midnight, may mean yesterday, but nobody can be reminded then.
+    std::erase_if(result.alternatives, [this](const Result& other) { return other.start && *other.start <= now; });
+  }
   if (!result.HasValue() && result.alternatives.empty() && IsUsable(result.certainty)) {
     result.certainty = core::certainty::kNotUnderstood;
   }

@@ -15,8 +15,8 @@ namespace kesp::lang::time {
 struct Resolver {
   Resolver(const Language& language, const Time& now, core::TimeKind kind, const Options& options);
 
-  // The dispatch to the resolvers of resolve_days.h and resolve_periods.h, and the checks that hold for every answer:
-  // a reminder lies in the future, and what has neither value nor alternatives is not understood. Reasons are German.
+  // What the phrase means. A reminder lies in the future, and what has neither value nor alternatives is not
+  // understood. Reasons are German.
   Result Resolve(const Phrase& phrase) const;
 
   // When clocks show this time; the first of two.

@@ -49,6 +49,7 @@ struct Result {
   std::string normalized;          // the phrase as it was read
 
   bool HasValue() const { return !type.empty(); }
+  bool operator==(const Result&) const = default;
 };
 const json::Table& JsonTable(const Result*);
 

@@ -1,10 +1,12 @@
 #include <algorithm>
 #include <expected>
+#include <utility>
 
 #include "base/text.h"
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
-#include "lang/time/resolve_periods.h"
+#include "lang/time/clock.h"
+#include "lang/time/periods.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -18,7 +20,7 @@ constexpr std::string_view kWeekdayNames[] = {"MO", "TU", "WE", "TH", "FR", "SA"
 constexpr int kSearchedDays = 800;  // long enough for every series but some on 29 February
 
 std::string RRule(const RecSpec& series, std::string_view until, int count) {
-  std::vector<std::string> parts = {Format("FREQ={}", kFreqNames[static_cast<int>(series.freq)])};
+  std::vector<std::string> parts = {Format("FREQ={}", kFreqNames[std::to_underlying(series.freq)])};
   if (series.interval > 1) parts.push_back(Format("INTERVAL={}", series.interval));
   std::vector<std::string> days;
   for (const Weekday weekday : series.by_day) {
@@ -100,10 +102,19 @@ const std::optional<DaySpec>& SaidEnd(const Phrase& phrase) {
   return IsDayTheEnd(phrase) ? phrase.day : phrase.day_end;  // "bis Freitag täglich", "Montag bis Freitag täglich"
 }
 
+// The least number of days from one time of a series to the next.
+int DaysBetween(const RecSpec& series) {
+  constexpr int kDays[] = {1, 7, 28, 365};
+  return kDays[std::to_underlying(series.freq)] * series.interval;
+}
+
 // "Jeden Tag nächste Woche" has both ends, "ab nächster Woche" and "bis Ende März" have one.
 std::expected<Bounds, Result> ReadPeriod(const Resolver& resolver, const Phrase& phrase) {
-  if (!phrase.period) return Bounds{resolver.today, kSure, {}};
+  const Bounds open = {resolver.today, kSure, {}};
+  if (!phrase.period) return open;
   const ResolvedPeriod period = Days(resolver, *phrase.period);
+  // "Alle zwei Wochen am Wochenende" goes on.
+  if (!phrase.deadline && !phrase.ab && period.to - period.from + 1 < DaysBetween(*phrase.rec)) return open;
   if (period.undecided) return std::unexpected(NonePeriod(period));
   Bounds bounds = {phrase.deadline ? resolver.today : period.from, period.certainty, {}};
   if (phrase.deadline || !phrase.ab) bounds.end = EndOfDay(resolver, period.to);
@@ -153,10 +164,10 @@ Hours ReadBareHour(const Resolver& resolver, const ClockSpec& clock) {
 
 Hours ReadHours(const Resolver& resolver, const Phrase& phrase) {
   const Daypart daypart = phrase.rec->daypart != Daypart::kNone ? phrase.rec->daypart : phrase.daypart;
-  if (phrase.clock && !phrase.clock->bare) return {{phrase.clock->h}, phrase.clock->m, kSure};
-  if (phrase.clock && daypart == Daypart::kNone) return ReadBareHour(resolver, *phrase.clock);
-  // Midnight belongs to the day that it begins: the rule's text names that day.
-  if (phrase.clock) return {{ApplyDaypart(daypart, phrase.clock->h) % 24}, phrase.clock->m, kSure};
+  const std::optional<ClockSpec>& clock = phrase.clock;
+  if (clock && !clock->bare) return {{clock->h}, clock->m, kSure};
+  if (clock && daypart != Daypart::kNone) return {{ApplyDaypart(daypart, clock->h)}, clock->m, kSure};
+  if (clock) return ReadBareHour(resolver, *clock);
   if (daypart != Daypart::kNone) {
     const ClockTime time = DaypartTime(daypart);
     return {{time.h}, time.m, kMinor, {"T2"}};
@@ -171,7 +182,8 @@ std::vector<Result> ReadSeries(const Resolver& resolver, const Phrase& phrase, c
   const std::string rrule = RRule(*phrase.rec, bounds.end ? UntilText(*bounds.end) : "", phrase.count);
   std::vector<Result> found;
   for (const int hour : time.hours) {
-    const auto start = FirstOccurrence(resolver, *phrase.rec, bounds, hour, time.minute);
+    // Midnight belongs to the day that it begins: the rule's text names that day.
+    const auto start = FirstOccurrence(resolver, *phrase.rec, bounds, hour % 24, time.minute);
     if (!start) continue;
     Result& result = found.emplace_back();
     result.type = type::kRecurrence;

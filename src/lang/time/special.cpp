@@ -1,6 +1,6 @@
+#include "lang/time/answers.h"
 #include "lang/time/calendar.h"
-#include "lang/time/resolve_days.h"
-#include "lang/time/resolve_periods.h"
+#include "lang/time/days.h"
 
 namespace kesp::lang::time {
 namespace {

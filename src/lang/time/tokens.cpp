@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
-#include <iterator>
 #include <optional>
 #include <span>
 
@@ -15,7 +13,6 @@ namespace {
 
 using enum Word;
 
-constexpr size_t kMostDigits = 9;
 constexpr size_t kUsualTokens = 16;
 
 struct Entry {
@@ -217,14 +214,11 @@ std::optional<int> SpokenOrdinal(std::string_view word) {
 }
 
 // "14", "3.".
-std::optional<Token> Digits(std::string_view word) {
+std::optional<Token> InDigits(std::string_view word) {
   const bool is_ordinal = word.ends_with('.');
-  const std::string_view digits = word.substr(0, word.size() - (is_ordinal ? 1 : 0));
-  if (digits.empty() || digits.size() > kMostDigits || digits.front() < '0' || digits.front() > '9') return {};
-  int32_t value = 0;
-  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-  if (end != digits.data() + digits.size()) return {};
-  return Token{.text = word, .source = word, .word = is_ordinal ? kOrdinal : kNumber, .value = value};
+  const std::optional<int> value = Digits(word.substr(0, word.size() - (is_ordinal ? 1 : 0)));
+  if (!value) return {};
+  return Token{.text = word, .source = word, .word = is_ordinal ? kOrdinal : kNumber, .value = *value};
 }
 
 Token Said(std::string_view word, Word kind, int value) {
@@ -276,13 +270,13 @@ bool EndsInClock(std::span<const Token> tokens) {
   constexpr std::string_view kClockWords[] = {"um",   "gegen",   "ca",          "circa", "etwa", "ungefähr",
                                               "halb", "viertel", "dreiviertel", "vor",   "nach", "uhr"};
   if (tokens.size() < 2 || tokens.back().source.size() < 2 || !tokens.back().source.ends_with('.')) return false;
-  return std::ranges::find(kClockWords, tokens[tokens.size() - 2].text) != std::end(kClockWords);
+  return IsOneOf(tokens[tokens.size() - 2].text, kClockWords);
 }
 
 }  // namespace
 
 Token Classify(std::string_view word, const Language& language) {
-  if (const auto digits = Digits(word)) return *digits;
+  if (const auto digits = InDigits(word)) return *digits;
   if (const Entry* entry = kEntries.Find(word)) {
     if (entry->kind == kNumber) return Said(word, kNumber, entry->value);
     return {.text = entry->text, .source = word, .word = entry->kind, .value = entry->value};

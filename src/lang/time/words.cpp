@@ -1,11 +1,11 @@
 #include "lang/time/words.h"
 
+#include <charconv>
+
 #include "base/text.h"
 
 namespace kesp::lang::time {
 namespace {
-
-bool IsDigit(char character) { return character >= '0' && character <= '9'; }
 
 // Without the punctuation at its end. The dot of "3." or "24.12." and one that stands alone belong to the word.
 std::string_view Clean(std::string_view word) {
@@ -63,6 +63,17 @@ bool TakeWords(std::string_view words, std::string_view& rest) {
   }
   rest = behind;
   return true;
+}
+
+std::optional<int> Digits(std::string_view text) {
+  int value = 0;
+  if (text.empty() || text.size() > 9 || !std::ranges::all_of(text, IsDigit)) return {};
+  std::from_chars(text.data(), text.data() + text.size(), value);
+  return value;
+}
+
+bool IsOneOf(std::string_view word, std::span<const std::string_view> words) {
+  return std::ranges::find(words, word) != words.end();
 }
 
 }  // namespace kesp::lang::time

@@ -5,6 +5,8 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -19,6 +21,13 @@ std::string_view TakeWord(std::string_view& rest);
 
 // Takes `words` off `rest` when it begins with them.
 bool TakeWords(std::string_view words, std::string_view& rest);
+
+constexpr bool IsDigit(char character) { return character >= '0' && character <= '9'; }
+
+// The number that the text writes in up to nine digits and nothing else.
+std::optional<int> Digits(std::string_view text);
+
+bool IsOneOf(std::string_view word, std::span<const std::string_view> words);
 
 // Entries with a text `word`, sorted when compiled: of those that begin alike, the longest stands first.
 template <class Entry, size_t N>
