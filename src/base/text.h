@@ -54,6 +54,9 @@ std::string_view Trim(std::string_view text);
 // The runs of characters between white space; never an empty one.
 std::vector<std::string_view> Words(std::string_view text);
 
+// These words with single blanks between them.
+std::string OneLine(std::string_view text);
+
 std::string Join(std::span<const std::string> parts, std::string_view separator);
 std::vector<std::string_view> Split(std::string_view text, std::string_view separator);
 

@@ -74,12 +74,7 @@ Result<> RemoveLines(const Lines& file, const std::vector<Kind>& kinds) {
 std::string ContentHash(std::string_view device, std::string_view text) {
   std::string content(device);
   content += '\0';
-  bool first = true;
-  const std::string lower = text::Lower(text);
-  for (const std::string_view word : text::Words(lower)) {
-    if (!std::exchange(first, false)) content += ' ';
-    content += word;
-  }
+  content += text::OneLine(text::Lower(text));
   return Sha256Hex(content);
 }
 

@@ -63,12 +63,6 @@ Result<> CheckKeyword(std::string_view keyword) {
   return {};
 }
 
-std::string Normal(std::string_view keyword) {
-  const std::string lower = text::Lower(keyword);
-  const std::vector<std::string_view> words = text::Words(lower);
-  return text::Join(std::vector<std::string>(words.begin(), words.end()), " ");
-}
-
 // Checks the keywords of one owner and brings them into their normal form, each once.
 Result<> CheckWords(Words& words) {
   for (auto& [language, keywords] : words) {
@@ -76,7 +70,7 @@ Result<> CheckWords(Words& words) {
     if (keywords.empty()) return Error(language + ": empty keyword list");
     std::vector<std::string> normal;
     for (const std::string& keyword : keywords) {
-      std::string form = Normal(keyword);
+      std::string form = text::OneLine(text::Lower(keyword));
       TRY(Wrap(Format("{}: keyword {}", language, Quote(keyword)), CheckKeyword(form)));
       if (std::ranges::find(normal, form) == normal.end()) normal.push_back(std::move(form));
     }

@@ -133,15 +133,6 @@ std::string PathFor(std::string form, const Values& values) {
   return clean;
 }
 
-std::string OneLine(std::string_view value) {
-  std::string line;
-  for (const std::string_view word : text::Words(value)) {
-    if (!line.empty()) line += ' ';
-    line += word;
-  }
-  return line;
-}
-
 // The entry as the template has it; empty when the template has places for the text, and nothing to put there.
 std::string FromTemplate(std::string form, const Values& values) {
   constexpr std::string_view kOpen = "[ ]";
@@ -151,7 +142,7 @@ std::string FromTemplate(std::string form, const Values& values) {
   bool has_places = false;
   bool has_text = false;
   std::string entry = Fill(form, [&](std::string_view name) {
-    std::string value = OneLine(ValueOf(values, name));
+    std::string value = text::OneLine(ValueOf(values, name));
     const Placeholder* placeholder = Find(name);
     if (placeholder == nullptr || placeholder->is_text) {
       has_places = true;
@@ -165,14 +156,14 @@ std::string FromTemplate(std::string form, const Values& values) {
 std::string BuiltIn(const Values& values) {
   std::string entry;
   if (values.kind == "todo" || values.kind == "list" || values.kind == "reminder") {
-    entry = (values.capability == "todo.complete" ? "- [x] " : "- [ ] ") + OneLine(values.text);
-    const std::string person = OneLine(values.person_name);
-    if (!person.empty() && person != OneLine(values.speaker_name)) entry += " (for " + person + ")";
-    if (!values.due.empty()) entry += " (due " + OneLine(values.due) + ")";
+    entry = (values.capability == "todo.complete" ? "- [x] " : "- [ ] ") + text::OneLine(values.text);
+    const std::string person = text::OneLine(values.person_name);
+    if (!person.empty() && person != text::OneLine(values.speaker_name)) entry += " (for " + person + ")";
+    if (!values.due.empty()) entry += " (due " + text::OneLine(values.due) + ")";
   } else {
-    entry = "- " + values.time + " " + OneLine(values.text);
+    entry = "- " + values.time + " " + text::OneLine(values.text);
   }
-  if (!values.body.empty()) entry += "\n  " + OneLine(values.body);
+  if (!values.body.empty()) entry += "\n  " + text::OneLine(values.body);
   return entry;
 }
 

@@ -49,12 +49,7 @@ std::string Normal(std::string_view text) {
 
   std::string lower = text::Lower(text);
   std::ranges::replace(lower, '-', ' ');
-  std::string normal;
-  for (const std::string_view word : text::Words(lower)) {
-    if (!normal.empty()) normal += ' ';
-    normal += word;
-  }
-  return normal;
+  return text::OneLine(lower);
 }
 
 }  // namespace
