@@ -1,7 +1,8 @@
 # room(name... [LIBRARIES library...]), the one line of a room's CMakeLists.txt: the rooms it uses, and the outside
 # libraries that it wraps. A room is a library of its source files, one program with its tests (*_test.cpp) and one
-# with its benchmarks (*_bench.cpp); in the last room, main.cpp becomes the program itself. A room is named by its
-# folder below src, as in room(base lang/time); its targets have "_" for "/".
+# with its benchmarks (*_bench.cpp), built with all the rest so that they keep compiling; in the last room, main.cpp
+# becomes the program itself. A room is named by its folder below src, as in room(base lang/time); its targets have "_"
+# for "/".
 
 find_package(Threads REQUIRED)
 find_package(GTest REQUIRED)
@@ -35,14 +36,14 @@ function(room)
   if(tests)
     add_executable(${name}_test ${tests})
     target_link_libraries(${name}_test room_${name} GTest::gmock GTest::gtest_main)
-    target_compile_definitions(${name}_test PRIVATE KESP_TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
+    target_compile_definitions(${name}_test PRIVATE KESP_ROOT="${PROJECT_SOURCE_DIR}")
     add_test(NAME ${name} COMMAND ${name}_test)
     set_tests_properties(${name} PROPERTIES TIMEOUT 600)
   endif()
   if(benches)
-    add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches})
+    add_executable(${name}_bench ${benches})
     target_link_libraries(${name}_bench room_${name} benchmark::benchmark_main)
-    target_compile_definitions(${name}_bench PRIVATE KESP_TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
+    target_compile_definitions(${name}_bench PRIVATE KESP_ROOT="${PROJECT_SOURCE_DIR}")
     add_dependencies(bench ${name}_bench)
   endif()
 endfunction()

@@ -1,7 +1,5 @@
 #include "base/error.h"
 
-#include <algorithm>
-
 namespace kesp {
 
 Error::Error(std::string text) : Error(std::move(text), nullptr, {}) {}

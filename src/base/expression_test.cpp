@@ -73,8 +73,8 @@ TEST(ExpressionSet, NamesAllThatOccur) {
 }
 
 TEST(ExpressionDeathTest, StopsTheProgramForABrokenPattern) {
-  EXPECT_DEATH(static_cast<void>(Expression("(a").In("a")), R"re(expression "\(a": missing \))re");
-  EXPECT_DEATH(static_cast<void>(ExpressionSet({"a", "(b"}).In("a")), R"re(expression "\(b": missing \))re");
+  EXPECT_DEATH((void)Expression("(a").In("a"), R"re(expression "\(a": missing \))re");
+  EXPECT_DEATH((void)ExpressionSet({"a", "(b"}).In("a"), R"re(expression "\(b": missing \))re");
 }
 
 }  // namespace

@@ -94,7 +94,7 @@ extern "C" void __asan_handle_no_return();
 #endif
 #endif
 #ifndef KESP_BEFORE_UNWINDING
-#define KESP_BEFORE_UNWINDING() static_cast<void>(0)
+#define KESP_BEFORE_UNWINDING() (void)0
 #endif
 
 // Stands in front of the runtime's function of this name, which every `throw` calls, those inside libraries included.

@@ -1,7 +1,6 @@
 // Digests, random bytes and the ids made of them.
 #pragma once
 
-#include <span>
 #include <string>
 #include <string_view>
 

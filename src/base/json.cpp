@@ -45,6 +45,12 @@ const Value& Object::operator[](std::string_view key) const {
   return value != nullptr ? *value : *null;
 }
 
+const std::string& Value::TextOrEmpty() const {
+  static const std::string* const empty = new std::string;
+  const std::string* text = Text();
+  return text != nullptr ? *text : *empty;
+}
+
 const Value& Value::operator[](std::string_view key) const {
   static const json::Object* const none = new json::Object;
   const json::Object* object = Object();

@@ -87,6 +87,9 @@ class Value final {
   const Array* List() const { return std::get_if<Array>(&value_); }
   const json::Object* Object() const { return std::get_if<json::Object>(&value_); }
 
+  // The text, or an empty one when the content is of another kind.
+  const std::string& TextOrEmpty() const;
+
   // The member of this key; the null value when this is no object or has none.
   const Value& operator[](std::string_view key) const;
 

@@ -15,8 +15,8 @@
 namespace kesp::json {
 namespace {
 
-using ::testing::HasSubstr;
-using ::testing::Not;
+using testing::HasSubstr;
+using testing::Not;
 
 struct Point {
   int32_t x = 0;
@@ -100,7 +100,7 @@ TEST(Json, RecordsAreReadLeniently) {
     std::string_view text;
     std::string_view written;
   };
-  constexpr Case kCases[] = {
+  constexpr Case cases[] = {
       {R"( { "X" : 1 , "y" : 2 } )", R"({"x":1,"y":2})"},  // any letter case, any white space
       {R"({"y":2,"x":1,"X":3})", R"({"x":3,"y":2})"},      // any order, the last of several wins
       {R"({"x":1,"x":null})", R"({"x":0})"},               // also when it is null
@@ -108,7 +108,7 @@ TEST(Json, RecordsAreReadLeniently) {
       {R"({})", R"({"x":0})"},                             //
       {R"({"\u0078":7})", R"({"x":7})"},                   //
   };
-  for (const Case& c : kCases) {
+  for (const Case& c : cases) {
     const Result<Point> point = Read<Point>(c.text);
     EXPECT_EQ(point ? Write(*point) : point.error().text(), c.written) << c.text;
   }
@@ -131,7 +131,7 @@ TEST(Json, ErrorsNameThePathAndNeverTheValue) {
     std::string_view text;
     std::string_view error;
   };
-  constexpr Case kCases[] = {
+  constexpr Case cases[] = {
       {R"({"text":4711})", "text: expected a string, found a number"},
       {R"({"points":[{"x":1},{"x":"4711"}]})", "points[1].x: expected a whole number, found a string"},
       {R"({"points":[{"x":1},{"z":4711}]})", "points[1].z: unknown key"},
@@ -148,7 +148,7 @@ TEST(Json, ErrorsNameThePathAndNeverTheValue) {
       {R"([4711])", "expected an object, found an array"},
       {"{\"text\":\"a\",\n\"number\":4711,\n\"flag\" true}", "invalid JSON in line 3"},
   };
-  for (const Case& c : kCases) {
+  for (const Case& c : cases) {
     const std::string error = ErrorOf(Read<Everything>(c.text));
     EXPECT_THAT(error, HasSubstr(c.error)) << c.text;
     EXPECT_THAT(error, Not(HasSubstr("4711")));
@@ -160,7 +160,7 @@ TEST(Json, ValuesKeepTheirKind) {
     Value value;
     std::string_view text;
   };
-  const Case kCases[] = {
+  const Case cases[] = {
       {Value(), "null"},
       {true, "true"},
       {std::numeric_limits<int64_t>::min(), "-9223372036854775808"},
@@ -182,7 +182,7 @@ TEST(Json, ValuesKeepTheirKind) {
       {Array{1, "a", Array{}, Object{}}, R"([1,"a",[],{}])"},
       {Object{{"b", 1}, {"a", 2}, {"ä", 3}, {"B", 4}, {"b", 5}}, R"({"B":4,"a":2,"b":5,"ä":3})"},
   };
-  for (const Case& c : kCases) {
+  for (const Case& c : cases) {
     EXPECT_EQ(Write(c.value), c.text);
     const Result<Value> read = Parse(c.text);
     ASSERT_TRUE(read) << c.text << ": " << read.error().text();
@@ -196,7 +196,7 @@ TEST(Json, ReadsWhatOthersWrite) {
     std::string_view text;
     Value value;
   };
-  const Case kCases[] = {
+  const Case cases[] = {
       {"9223372036854775808", 9223372036854775808.0},
       {"-99999999999999999999", -1e20},
       {"[1E2,1e-2,-0.0]", Array{100.0, 0.01, -0.0}},
@@ -210,7 +210,7 @@ TEST(Json, ReadsWhatOthersWrite) {
       {R"({"a":1,"b":2,"a":{"c":null}})", Object{{"a", Object{{"c", Value()}}}, {"b", 2}}},
       {" \r\n\t[ ] ", Array{}},
   };
-  for (const Case& c : kCases) {
+  for (const Case& c : cases) {
     const Result<Value> read = Parse(c.text);
     ASSERT_TRUE(read) << c.text << ": " << read.error().text();
     EXPECT_EQ(*read, c.value) << c.text;

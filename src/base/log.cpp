@@ -57,7 +57,7 @@ void Write(Level level, std::string_view message, std::initializer_list<Field> f
   Record record{level, std::string(message), fields};
   Sink& sink = TheSink();
   {
-    std::unique_lock lock(sink.mutex);
+    const std::unique_lock lock(sink.mutex);
     if (sink.captured) {
       sink.captured->push_back(std::move(record));
       return;
@@ -75,19 +75,19 @@ void Error(std::string_view message, std::initializer_list<Field> fields) { Writ
 
 Capture::Capture() {
   Sink& sink = TheSink();
-  std::unique_lock lock(sink.mutex);
+  const std::unique_lock lock(sink.mutex);
   sink.captured.emplace();
 }
 
 Capture::~Capture() {
   Sink& sink = TheSink();
-  std::unique_lock lock(sink.mutex);
+  const std::unique_lock lock(sink.mutex);
   sink.captured.reset();
 }
 
 std::vector<Record> Capture::Take() {
   Sink& sink = TheSink();
-  std::unique_lock lock(sink.mutex);
+  const std::unique_lock lock(sink.mutex);
   return std::exchange(*sink.captured, {});
 }
 

@@ -18,7 +18,7 @@ class Queue final {
 
   // Gives the value up and says no when the queue is full.
   bool TryPush(T value) {
-    std::unique_lock lock(shared_->mutex);
+    const std::unique_lock lock(shared_->mutex);
     if (shared_->values.size() >= shared_->capacity) return false;
     shared_->values.push_back(std::move(value));
     shared_->changed.notify_all();

@@ -17,7 +17,7 @@ Tasks::Tasks(const Context& parent) : cancellation_(parent) {}
 
 Tasks::~Tasks() {
   {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     ending_ = true;
   }
   cancellation_.Cancel();
@@ -25,7 +25,7 @@ Tasks::~Tasks() {
 }
 
 void Tasks::Go(std::string name, Work work) {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   if (ending_) return;
   std::erase_if(tasks_, [](const Task& task) { return task.ended; });
   std::list<Task> started(1);
@@ -33,7 +33,7 @@ void Tasks::Go(std::string name, Work work) {
   task.thread = std::jthread([this, &task, name = std::move(name), work = std::move(work)]() mutable {
     (void)Do(name, [&] { work(context()); });
     work = nullptr;  // what the work kept alive goes before anybody who waits for the task goes on
-    std::unique_lock end(mutex_);
+    const std::unique_lock end(mutex_);
     task.ended = true;
     changed_.notify_all();
   });

@@ -3,7 +3,6 @@
 #include <cctz/zone_info_source.h>
 
 #include <algorithm>
-#include <cstring>
 #include <memory>
 #include <span>
 #include <string>

@@ -18,8 +18,8 @@ using CivilDay = cctz::civil_day;
 using CivilMonth = cctz::civil_month;
 using Weekday = cctz::weekday;
 
-// Copies are cheap; equal zones have the same rules. Instants are seconds since the start of 1970 in
-// UTC. All operations may run at once from any thread.
+// Copies are cheap; equal zones have the same rules. Instants are seconds since the start of 1970 in UTC. All
+// operations may run at once from any thread.
 class Zone final {
  public:
   Zone() = default;  // UTC

@@ -1,8 +1,6 @@
 #include "capability/capability.h"
 
-#include <algorithm>
-#include <iterator>
-
+#include "base/contains.h"
 #include "base/json_fields.h"
 
 namespace kesp::capability {
@@ -12,7 +10,7 @@ constexpr std::string_view kDevice[] = {"device.on", "device.off", "light.set", 
 
 }  // namespace
 
-bool IsDeviceCapability(std::string_view id) { return std::ranges::find(kDevice, id) != std::end(kDevice); }
+bool IsDeviceCapability(std::string_view id) { return Contains(kDevice, id); }
 
 std::string_view QueriedCapability(std::string_view query) {
   if (query == "query.todos") return "todo.create";

@@ -27,7 +27,7 @@ constexpr Group kGroups[] = {
 }  // namespace
 
 Result<std::string> Mock::Execute(const Context&, std::string_view key, const core::Action& action) {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
   const Item& item = items_.emplace_back(Format("{}-{}", name_, items_.size() + 1), std::string(key), action);
   ids_.emplace(key, item.id);
@@ -41,7 +41,7 @@ std::vector<Trait> Mock::Traits() const {
 Result<std::vector<std::string>> Mock::Query(const Context&, const core::Action& action) {
   const Question question(action);
   std::vector<std::string> lines;
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   for (const auto& [id, key, stored] : items_) {
     if (question.IsAnsweredBy(stored.capability, stored.params.Text("person"))) {
       lines.push_back(AnswerLine(stored.capability, stored.params));
@@ -51,7 +51,7 @@ Result<std::vector<std::string>> Mock::Query(const Context&, const core::Action&
 }
 
 std::vector<Mock::Item> Mock::Items() const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   return items_;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/contains.h"
 #include "base/json_fields.h"
 
 namespace kesp::capability {
@@ -29,7 +30,7 @@ std::vector<Trait> MissingTraits(const Target& target, const std::vector<Trait>&
   const std::vector<Trait> offered = target.Traits();
   std::vector<Trait> missing;
   for (const Trait& need : needs) {
-    if (std::ranges::find(offered, need) == offered.end()) missing.push_back(need);
+    if (!Contains(offered, need)) missing.push_back(need);
   }
   return missing;
 }

@@ -11,10 +11,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 core::Action Action(std::string capability, core::Params params = {}) {
-  core::Action action;
-  action.capability = std::move(capability);
-  action.params = std::move(params);
-  return action;
+  return {.capability = std::move(capability), .params = std::move(params)};
 }
 
 TEST(Failure, IsFoundAnywhereInTheError) {

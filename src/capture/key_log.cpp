@@ -26,13 +26,13 @@ Result<std::unique_ptr<KeyLog>> KeyLog::Open(const file::FolderLock& folder, std
 }
 
 std::optional<std::string> KeyLog::Get(std::string_view key) const {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   const auto found = ids_.find(key);
   return found != ids_.end() ? std::optional(found->second) : std::nullopt;
 }
 
 Result<> KeyLog::Put(std::string_view key, std::string_view id) {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   ids_.insert_or_assign(std::string(key), std::string(id));
   return file_ ? file_->Append(Done{std::string(key), std::string(id)}) : Result<>();
 }

@@ -6,10 +6,7 @@
 
 namespace kesp::core {
 
-std::string Params::Text(std::string_view key) const {
-  const std::string* text = values_[key].Text();
-  return text != nullptr ? *text : "";
-}
+std::string Params::Text(std::string_view key) const { return values_[key].TextOrEmpty(); }
 
 bool Params::Flag(std::string_view key) const {
   const bool* flag = values_[key].Flag();

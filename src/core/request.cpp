@@ -1,12 +1,11 @@
 #include "core/request.h"
 
-#include <algorithm>
-
+#include "base/contains.h"
 #include "base/json_fields.h"
 
 namespace kesp::core {
 
-bool Origin::Has(std::string_view feature) const { return std::ranges::find(features, feature) != features.end(); }
+bool Origin::Has(std::string_view feature) const { return Contains(features, feature); }
 
 JSON_FIELDS(Origin,
             Field("connector", &Origin::connector),

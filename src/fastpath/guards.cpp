@@ -101,6 +101,11 @@ std::optional<Refusal> Negation(const Reading& reading) {
       if (content == Content::kTitle && before != Content::kTitle) {
         return Refusal{"G07", "negation opens the title " + Quote(token.raw)};
       }
+      // "Sag den Termin mit Anna nicht ab", "hak den Müll nicht ab"
+      const bool before_command = i + 1 < reading.tokens.size() && !reading.roles[i + 1].captured;
+      if (content == Content::kNone || (content == Content::kTitle && before_command)) {
+        return Refusal{"G07", "negation of the command " + Quote(token.raw)};
+      }
     }
     before = content;
   }
@@ -169,7 +174,9 @@ bool IsDayNumber(std::string_view word) {
 
 std::optional<Refusal> TwoTimes(const Reading& reading) {
   const Capture* slot = reading.taken.Find(reading.taken.form.time_slot);
-  if (slot == nullptr || reading.taken.form.no_time || reading.taken.Find("time") != nullptr) return std::nullopt;
+  if (slot != nullptr && (reading.taken.form.no_time || reading.taken.Find("time") != nullptr)) return std::nullopt;
+  if (slot == nullptr) slot = reading.taken.Find("event");
+  if (slot == nullptr) return std::nullopt;
   size_t days = 0;
   size_t clocks = 0;
   for (size_t i = 0; i < slot->run.size(); ++i) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "fastpath/matcher.h"
 
 namespace kesp::fastpath {

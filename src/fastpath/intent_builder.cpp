@@ -53,6 +53,27 @@ bool BelongsToNextWord(Tokens phrase, Tokens behind) {
   return !behind.front().punctuation && !behind.front().word.In(List::kDanglingEnds);
 }
 
+// "nach dem Essen", "at the office", and not "an den Müll", "to call Anna"
+bool BeginsWithPlace(Tokens reminder, const Lexicon& lexicon) {
+  const Token& first = reminder.front();
+  return first.word.In(List::kDanglingEnds) && !IsOneOf(first.norm, lexicon.title_leading) &&
+         !IsOneOf(first.norm, lexicon.reminder_leading);
+}
+
+// "an hour before" the rest of the title
+bool HoldsSpan(Tokens title) {
+  return std::ranges::adjacent_find(title, [](const Token& a, const Token& b) {
+           return a.word.In(List::kOpenTimes) && b.word.In(List::kOpenTimes);
+         }) != title.end();
+}
+
+// "11 Uhr"
+bool HoldsHour(Tokens title) {
+  return std::ranges::adjacent_find(title, [](const Token& a, const Token& b) {
+           return text::IsDigit(a.norm.front()) && b.word.In(List::kHourWords);
+         }) != title.end();
+}
+
 }  // namespace
 
 core::Intent IntentBuilder::Plain(const Taken& taken) const {
@@ -196,7 +217,13 @@ std::optional<Refusal> IntentBuilder::AddTitle(const Slot& slot, const Taken& ta
       const bool series = Within(slot.run, phrase).AnyIn(List::kRecurrence);
       if (!slot.dictated || form.time_decides || !series) return AddPieces(slot, phrase, form, intent);
     }
-    if (form.time_decides) intent.capability = "todo.create";
+    if (form.time_decides) {
+      // A task without a time would never remind of "the flight an hour before".
+      if (slot.run.AnyIn(List::kOpenTimes) || BeginsWithPlace(slot.run, language_.lexicon)) {
+        return Refusal{"G12", "a time that was not understood"};
+      }
+      intent.capability = "todo.create";
+    }
   }
   const std::string_view title = Title(slot.text, form, slot.dictated);
   if (!SaysSomething(Within(slot.run, title), slot.on_purpose)) return Refusal{"G12", "empty title"};
@@ -210,7 +237,11 @@ std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_vi
   std::string_view before = slot.text.substr(0, start);
   std::string_view after = slot.text.substr(start + phrase.size());
   const Tokens time = Within(slot.run, phrase);
-  if (BelongsToNextWord(time, Within(slot.run, after))) return Refusal{"G12", "the time may belong to the next word"};
+  const Tokens behind = Within(slot.run, after);
+  if (behind.size() > 1 && behind.front().word.In(List::kConjunctions) && text::IsDigit(behind[1].norm.front())) {
+    return Refusal{"G08", "more than one time expression"};  // "every day at 8 and 20"
+  }
+  if (BelongsToNextWord(time, behind)) return Refusal{"G12", "the time may belong to the next word"};
   if (before.ends_with('(')) before.remove_suffix(1);
   if (after.starts_with(')')) after.remove_prefix(1);
   before = Title(WithoutTimeLead(before), form, slot.dictated);
@@ -218,6 +249,16 @@ std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_vi
 
   const Tokens words_before = Within(slot.run, before);
   const Tokens words_after = Within(slot.run, after);
+  if (!slot.on_purpose && (HoldsHour(words_before) || HoldsHour(words_after))) {
+    return Refusal{"G08", "more than one time expression"};
+  }
+  const bool counts_from = !words_before.empty() && words_before.back().word.In(List::kOpenTimes);  // "before Friday"
+  if (!slot.on_purpose && (counts_from || HoldsSpan(words_before) || HoldsSpan(words_after))) {
+    return Refusal{"G12", "the time is only partly understood"};
+  }
+  if (!slot.on_purpose && !words_after.empty() && words_after.front().word.In(List::kNegations)) {
+    return Refusal{"G07", "negation opens the title " + Quote(words_after.front().raw)};
+  }
   if (!slot.dictated && !time.AnyIn(List::kRecurrence) &&
       (words_before.AnyIn(List::kRecurrence) || words_after.AnyIn(List::kRecurrence))) {
     return Refusal{"G12", "series word left in the title: the time is only partly understood"};

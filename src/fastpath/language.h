@@ -60,6 +60,10 @@ struct Lexicon {
   Words recurrence;                                           // make a series: "jeden"
   size_t max_words = 0;                                       // of an utterance that is no dictation; 0 for no limit
 
+  Words text_leads;  // open no message, but tell how, when or whether it is sent: "nicht", "schicken"
+  Words finished;    // end what is told of a task that is done: "erledigt"
+  Words open_times;  // tell of a time that only a model may understand: "vorher"
+
   Words title_leading;     // cut from the start of a title: "das"
   Words reminder_leading;  // likewise of a reminder's, and first: "daran"
   Words no_content;        // alone they are no title and no note: "bitte", "anlegen"

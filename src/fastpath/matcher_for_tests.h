@@ -5,7 +5,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "fastpath/matcher.h"
 
 namespace kesp::fastpath {

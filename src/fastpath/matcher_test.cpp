@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 
 namespace kesp::fastpath {
 namespace {

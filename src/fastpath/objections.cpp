@@ -47,6 +47,12 @@ bool HoldsTime(Tokens run) {
   return false;
 }
 
+bool IsTime(const Token& token) {
+  const Word& word = token.word;
+  return word.In(List::kDayWords) || word.In(List::kClockWords) || word.In(List::kTimeWords) ||
+         word.In(List::kHourWords) || word.In(List::kTimeFillers) || IsNumber(token);
+}
+
 bool TellsOfNothing(const Token& token) {
   const Word& word = token.word;
   return word.In(List::kEventWords) || word.In(List::kNoContent) || word.In(List::kDanglingEnds);
@@ -54,7 +60,23 @@ bool TellsOfNothing(const Token& token) {
 
 }  // namespace
 
+std::optional<Refusal> UnclearText(const Taken& taken) {
+  const Capture* text = taken.Find("text");
+  if (text == nullptr || text->run.data()[-1].punctuation) return std::nullopt;
+  const auto start = std::ranges::find_if_not(text->run, IsTime);
+  const bool is_plain = start != text->run.end() && !start->word.In(List::kTextLeads) && !text->run.HasColon();
+  if (is_plain) return std::nullopt;
+  return Refusal{"G12", "no plain start of the text " + Quote(text->run.front().raw)};
+}
+
+std::optional<Refusal> FinishedTask(const Taken& taken) {
+  const Tokens task = taken.Find(taken.form.time_slot)->run;
+  if (task.data()[-1].IsColon() || !task.back().word.In(List::kFinished)) return std::nullopt;
+  return Refusal{"G12", "tells of a task that is done"};
+}
+
 std::optional<Refusal> UnclearRecipient(const Taken& taken) {
+  if (auto refusal = UnclearText(taken)) return refusal;
   const Capture* person = taken.Find("person");
   const Capture* text = TextOf(taken);
   if (person == nullptr || text == nullptr || !IsPerson(*person->kind, person->run)) return std::nullopt;
@@ -80,9 +102,9 @@ std::optional<Refusal> NoTask(const Taken& taken) {
 
 std::optional<Refusal> TimedSwitching(const Taken& taken) {
   for (const auto& [name, kind, run] : taken.captures) {
-    if ((name.starts_with("target") || name == "area") && HoldsTime(run)) {
-      return Refusal{"G08", "a time in the name of a device or room"};
-    }
+    if (!name.starts_with("target") && name != "area") continue;
+    if (HoldsTime(run)) return Refusal{"G08", "a time in the name of a device or room"};
+    if (run.back().word.In(List::kDanglingEnds)) return Refusal{"G09", "the name of a device or room goes on"};
   }
   return std::nullopt;
 }

@@ -12,6 +12,13 @@ namespace kesp::fastpath {
 // with what may be the rest of the name ("Nachricht an Frau Berg ich komme später").
 std::optional<Refusal> UnclearRecipient(const Taken& taken);
 
+// A text behind which nobody can tell where the message begins, or whether it is one at all: "Antworte ihr später",
+// "Nachricht an Anna schicken", "Antworte auf die letzte Nachricht von Anna: ja".
+std::optional<Refusal> UnclearText(const Taken& taken);
+
+// A task that is told to be done: "Aufgabe Müll ist erledigt".
+std::optional<Refusal> FinishedTask(const Taken& taken);
+
 // A task that tells what shall become of something, not what somebody shall do: "Milch muss gekauft werden".
 std::optional<Refusal> NoTask(const Taken& taken);
 

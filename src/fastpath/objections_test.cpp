@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "fastpath/matcher.h"
 
 namespace kesp::fastpath {

@@ -30,6 +30,9 @@ constexpr std::pair<List, Words Lexicon::*> kLists[] = {
     {List::kNoContent, &Lexicon::no_content},
     {List::kNounTimes, &Lexicon::noun_times},
     {List::kTimeFillers, &Lexicon::time_fillers},
+    {List::kTextLeads, &Lexicon::text_leads},
+    {List::kFinished, &Lexicon::finished},
+    {List::kOpenTimes, &Lexicon::open_times},
 };
 
 constexpr Words Lexicon::* kPhrases[] = {&Lexicon::correction_phrases, &Lexicon::hedge_phrases, &Lexicon::calculations};

@@ -38,6 +38,9 @@ enum class List : uint8_t {
   kNoContent,
   kNounTimes,
   kTimeFillers,
+  kTextLeads,
+  kFinished,
+  kOpenTimes,
   kOwnKeywords,  // the first words of own capture keywords
 };
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/contains.h"
 #include "base/file.h"
 #include "base/json_fields.h"
 #include "base/text.h"
@@ -69,7 +70,7 @@ void Directory::AddNames(size_t number) {
 
   std::vector<std::string> words = Tokens(entity.name);
   std::erase_if(words, [&](std::string_view word) {
-    return IsAmong(kTitles, word) || (entity.kind == kind::kCompany && IsAmong(kCompanyWords, word));
+    return Contains(kTitles, word) || (entity.kind == kind::kCompany && Contains(kCompanyWords, word));
   });
   add(entity.name, Stage::kExact);
   add(text::Join(words, " "), Stage::kExact);

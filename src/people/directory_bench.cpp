@@ -34,14 +34,14 @@ const Directory& Town() {
   return town;
 }
 
-void BM_ResolveAmong2000People(benchmark::State& state, std::string_view spoken) {
+void ResolveAmong2000People(benchmark::State& state, std::string_view spoken) {
   const Directory& town = Town();
   for (auto _ : state) benchmark::DoNotOptimize(town.Resolve(spoken, kind::kPerson, {}));
 }
-BENCHMARK_CAPTURE(BM_ResolveAmong2000People, full_name, "Karoline Habermann");
-BENCHMARK_CAPTURE(BM_ResolveAmong2000People, name_of_fifty, "Anna");
-BENCHMARK_CAPTURE(BM_ResolveAmong2000People, misheard, "Frau Haberman");
-BENCHMARK_CAPTURE(BM_ResolveAmong2000People, name_of_nobody, "Herr Wolkenstein");
+BENCHMARK_CAPTURE(ResolveAmong2000People, full_name, "Karoline Habermann");
+BENCHMARK_CAPTURE(ResolveAmong2000People, name_of_fifty, "Anna");
+BENCHMARK_CAPTURE(ResolveAmong2000People, misheard, "Frau Haberman");
+BENCHMARK_CAPTURE(ResolveAmong2000People, name_of_nobody, "Herr Wolkenstein");
 
 }  // namespace
 }  // namespace kesp::people

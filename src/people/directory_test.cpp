@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <filesystem>
 
 #include "base/text.h"
 
@@ -12,8 +11,8 @@ namespace kesp::people {
 namespace {
 
 using core::PersonPurpose;
-using ::testing::ElementsAre;
-using ::testing::StartsWith;
+using testing::ElementsAre;
+using testing::StartsWith;
 
 Directory FromJson(std::string_view entities) {
   Result<Directory> directory = Directory::Read(Format(R"({{"entities": [{}]}})", entities));
@@ -50,14 +49,13 @@ std::string Describe(const Resolution& resolution) {
 }
 
 TEST(Directory, LoadsTheExampleFile) {
-  const Result<Directory> directory =
-      Directory::Load(std::filesystem::path(KESP_TESTDATA).parent_path() / "config/directory.example.json");
+  const Result<Directory> directory = Directory::Load(KESP_ROOT "/config/directory.example.json");
   ASSERT_TRUE(directory) << directory.error().text();
   const struct {
     std::string_view spoken, id;
-  } kCases[] = {{"für mich", "alex"}, {"meine Frau", "mira"},     {"Mama", "helga"},
-                {"Joni", "jonas"},    {"Frau Keller", "siobhan"}, {"der Druckerei", "siobhan"}};
-  for (const auto& [spoken, id] : kCases) {
+  } cases[] = {{"für mich", "alex"}, {"meine Frau", "mira"},     {"Mama", "helga"},
+               {"Joni", "jonas"},    {"Frau Keller", "siobhan"}, {"der Druckerei", "siobhan"}};
+  for (const auto& [spoken, id] : cases) {
     const Resolution resolution = directory->Resolve(spoken, kind::kPerson, {.speaker = "alex"});
     ASSERT_NE(resolution.entity, nullptr) << spoken << ": " << Describe(resolution);
     EXPECT_EQ(resolution.entity->id, id) << spoken;
@@ -84,7 +82,7 @@ TEST(Directory, KeepsInactiveEntriesOutOfTheIndexAlone) {
 TEST(Directory, RefusesWhatIsNoSoundDirectory) {
   const struct {
     std::string_view text, error;
-  } kCases[] = {
+  } cases[] = {
       {R"({"version": "3"})", ""},
       {R"({"Entities": []} and what follows)", ""},
       {"", "entity: parse directory: "},
@@ -97,7 +95,7 @@ TEST(Directory, RefusesWhatIsNoSoundDirectory) {
       {R"({"entities": [{"id": "a", "kind": "person", "active": false, "company": "x"}]})",
        "entity: \"a\" refers to unknown company \"x\""},
   };
-  for (const auto& [text, error] : kCases) {
+  for (const auto& [text, error] : cases) {
     const Result<Directory> directory = Directory::Read(text);
     EXPECT_EQ(directory.has_value(), error.empty()) << text;
     if (!directory) EXPECT_THAT(directory.error().text(), StartsWith(std::string(error)));
@@ -124,7 +122,7 @@ TEST(Resolve, GradesWhomANameMeans) {
   const struct {
     std::string_view spoken, kind, expected;
     Query query = {};
-  } kCases[] = {
+  } cases[] = {
       {" ... ", "person", "- not_understood none (empty name)"},
       {"ihm", "person", "- not_understood pronoun (reference to an earlier object; resolve via the action log)"},
       {"den von gestern", "", "- not_understood pronoun (reference to an earlier object; resolve via the action log)"},
@@ -173,7 +171,7 @@ TEST(Resolve, GradesWhomANameMeans) {
       {"Fussball", "person", "- not_understood none (no candidate)"},
       {"Fussball", "list", "team sure exact: team 95 exact"},
   };
-  for (const auto& [spoken, kind, expected, query] : kCases) {
+  for (const auto& [spoken, kind, expected, query] : cases) {
     EXPECT_EQ(Describe(directory.Resolve(spoken, kind, query)), expected) << spoken;
   }
 }

@@ -1,7 +1,6 @@
 #include "people/entity.h"
 
-#include <algorithm>
-
+#include "base/contains.h"
 #include "base/json_fields.h"
 
 namespace kesp::people {
@@ -33,6 +32,6 @@ JSON_FIELDS(Entity,
             Field("active", &Entity::active),
             Field("manual", &Entity::manual))
 
-bool Entity::HasRole(std::string_view role) const { return std::ranges::find(roles, role) != roles.end(); }
+bool Entity::HasRole(std::string_view role) const { return Contains(roles, role); }
 
 }  // namespace kesp::people

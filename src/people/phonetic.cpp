@@ -26,8 +26,7 @@ constexpr Fold kSoundFolds[] = {
 // What stands for the letter; empty when it is in no row.
 template <size_t kRows>
 std::string_view Replacement(const Fold (&folds)[kRows], char32_t letter) {
-  const Fold* fold =
-      std::ranges::find_if(folds, [letter](const Fold& row) { return row.letters.find(letter) != row.letters.npos; });
+  const Fold* fold = std::ranges::find_if(folds, [letter](const Fold& row) { return row.letters.contains(letter); });
   return fold == std::end(folds) ? std::string_view() : fold->replacement;
 }
 

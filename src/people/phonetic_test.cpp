@@ -8,7 +8,7 @@ namespace {
 TEST(Normalize, GivesOneFormForEverySpelling) {
   const struct {
     std::string_view text, normal;
-  } kCases[] = {
+  } cases[] = {
       {"", ""},
       {"---", ""},
       {"  Hallo,  Welt!! ", "hallo welt"},
@@ -22,7 +22,7 @@ TEST(Normalize, GivesOneFormForEverySpelling) {
       {"x² ½ \u0663", "x \u0663"},  // decimal digits alone count, of any script
       {"an\xff\xfe na", "an na"},   // invalid bytes
   };
-  for (const auto& [text, normal] : kCases) {
+  for (const auto& [text, normal] : cases) {
     EXPECT_EQ(Normalize(text), normal) << text;
     EXPECT_EQ(Normalize(normal), normal);
   }
@@ -34,7 +34,7 @@ TEST(PhoneticCode, FollowsTheCologneRules) {
   const struct {
     std::string_view code;
     std::vector<std::string_view> texts;
-  } kCases[] = {
+  } cases[] = {
       {"", {"", "---", "h", "123", "ñ"}},
       {"67", {"Meier", "Maier", "Mayr", "Meyer", "Meer", "Mehr"}},
       {"862", {"Schmidt", "Schmitt", "Schmied"}},
@@ -59,7 +59,7 @@ TEST(PhoneticCode, FollowsTheCologneRules) {
       {"02", {"Łódź"}},
       {"58", {"lodz"}},
   };
-  for (const auto& [code, texts] : kCases) {
+  for (const auto& [code, texts] : cases) {
     for (const std::string_view text : texts) EXPECT_EQ(PhoneticCode(text), code) << text;
   }
 }

@@ -1,10 +1,10 @@
 #include "people/relations.h"
 
-#include <algorithm>
 #include <initializer_list>
 #include <string>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "people/phonetic.h"
 #include "people/words.h"
@@ -37,7 +37,7 @@ constexpr std::initializer_list<std::string_view> kRelations[] = {
 // The row that holds a normalized word.
 std::span<const std::string_view> Row(std::string_view word) {
   for (const std::span<const std::string_view> row : kRelations) {
-    if (IsAmong(row, word)) return row;
+    if (Contains(row, word)) return row;
   }
   return {};
 }
@@ -48,7 +48,7 @@ bool IsRelationWord(std::string_view text) { return !Row(Normalize(text)).empty(
 
 std::span<const std::string_view> Relation(std::string_view text) {
   std::vector<std::string> words = Tokens(text);
-  std::erase_if(words, [](std::string_view word) { return IsAmong(kPossessives, word); });
+  std::erase_if(words, [](std::string_view word) { return Contains(kPossessives, word); });
   return Row(text::Join(words, " "));
 }
 

@@ -9,7 +9,7 @@ TEST(Relation, IsNamedByItsWordsAndPossessives) {
   const struct {
     std::string_view text, first;  // the first word of the relation
     bool is_word;
-  } kCases[] = {
+  } cases[] = {
       {"MAMA!", "mutter", true},
       {"Brüderchen", "bruder", true},
       {"fiancée", "verlobte", true},
@@ -21,7 +21,7 @@ TEST(Relation, IsNamedByItsWordsAndPossessives) {
       {"meine", "", false},
       {"", "", false},
   };
-  for (const auto& [text, first, is_word] : kCases) {
+  for (const auto& [text, first, is_word] : cases) {
     const std::span<const std::string_view> words = Relation(text);
     EXPECT_EQ(words.empty() ? "" : words.front(), first) << text;
     EXPECT_EQ(IsRelationWord(text), is_word) << text;

@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "people/directory.h"
 #include "people/phonetic.h"
@@ -30,12 +31,12 @@ Resolution NotUnderstood(Stage stage, std::string reason) {
 
 // Whether the words point at somebody mentioned before instead of naming them.
 bool IsReference(Words words) {
-  return (words.size() == 1 && IsAmong(kPronouns, words.front())) ||
-         std::ranges::any_of(words, [](std::string_view word) { return IsAmong(kRecencyWords, word); });
+  return (words.size() == 1 && Contains(kPronouns, words.front())) ||
+         std::ranges::any_of(words, [](std::string_view word) { return Contains(kRecencyWords, word); });
 }
 
 Words WithoutFillers(Words words) {
-  const auto first = std::ranges::find_if_not(words, [](std::string_view word) { return IsAmong(kFillers, word); });
+  const auto first = std::ranges::find_if_not(words, [](std::string_view word) { return Contains(kFillers, word); });
   return {first, words.end()};
 }
 
@@ -43,9 +44,9 @@ Words WithoutFillers(Words words) {
 std::string BareName(Words words) {
   std::vector<std::string> named, untitled;
   std::ranges::copy_if(words, std::back_inserter(named),
-                       [](std::string_view word) { return !IsAmong(kPossessives, word); });
+                       [](std::string_view word) { return !Contains(kPossessives, word); });
   std::ranges::copy_if(named, std::back_inserter(untitled),
-                       [](std::string_view word) { return !IsAmong(kTitles, word); });
+                       [](std::string_view word) { return !Contains(kTitles, word); });
   return text::Join(untitled.empty() ? named : untitled, " ");
 }
 
@@ -55,7 +56,7 @@ bool IsWanted(const Entity& entity, std::string_view kind) {
 
 // What speaks for or against somebody beside the name.
 int Bonus(const Entity& entity, const Query& query) {
-  int bonus = std::ranges::find(query.recent, entity.id) != query.recent.end() ? 10 : 0;
+  int bonus = Contains(query.recent, entity.id) ? 10 : 0;
   if (entity.kind != kind::kPerson) return bonus;
   if (query.purpose == core::PersonPurpose::kMessage && !entity.roles.empty()) bonus += 10;
   if (query.purpose == core::PersonPurpose::kAssign) {
@@ -134,7 +135,7 @@ Resolution Directory::Resolve(std::string_view name, std::string_view kind, cons
   const Words core_words = WithoutFillers(words);
   const std::string spoken = text::Join(words, " ");
   const std::string core = text::Join(core_words, " ");
-  if (IsAmong(kSelfWords, core) || IsAmong(kSelfWords, spoken)) return ResolveSelf(query.speaker);
+  if (Contains(kSelfWords, core) || Contains(kSelfWords, spoken)) return ResolveSelf(query.speaker);
 
   const std::string bare = BareName(core_words);
   NameIndex::Found found(entities_.size(), Stage::kNone);

@@ -13,7 +13,7 @@ TEST(Similarity, MeasuresAgreeOnKnownPairs) {
     size_t distance;
     int ratio;
     double likeness;
-  } kCases[] = {
+  } cases[] = {
       {"", "", 0, 100, 1},
       {"", "abc", 3, 0, 0},
       {"A", "a", 1, 0, 0},
@@ -25,7 +25,7 @@ TEST(Similarity, MeasuresAgreeOnKnownPairs) {
       {"schmidt", "schmitt", 1, 86, 0.9429},
       {"ольга", "олга", 1, 80, 0.9467},  // characters, not bytes
   };
-  for (const auto& [a, b, distance, ratio, likeness] : kCases) {
+  for (const auto& [a, b, distance, ratio, likeness] : cases) {
     for (const auto& [from, to] : {std::pair(a, b), std::pair(b, a)}) {
       EXPECT_EQ(DamerauLevenshtein(from, to), distance) << from << " " << to;
       EXPECT_EQ(Ratio(from, to), ratio) << from << " " << to;

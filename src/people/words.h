@@ -1,8 +1,6 @@
 // The small words in and around names, in their normalized form (people/phonetic.h).
 #pragma once
 
-#include <algorithm>
-#include <span>
 #include <string_view>
 
 namespace kesp::people {
@@ -42,9 +40,5 @@ inline constexpr std::string_view kSelfWords[] = {
     "ich",        "mir",         "mich", "selbst", "selber", "mir selbst", "mich selbst",
     "mir selber", "mich selber", "i",    "me",     "myself", "for me",     "for myself",
 };
-
-inline bool IsAmong(std::span<const std::string_view> words, std::string_view word) {
-  return std::ranges::find(words, word) != words.end();
-}
 
 }  // namespace kesp::people

@@ -25,6 +25,7 @@ enum class Risk {
 
 Risk RiskOf(std::string_view capability);
 
+// What the request came from; devices of no other kind are kRest.
 enum class DeviceKind { kRest, kSatellite, kWatch, kTelegram, kPhone };
 
 struct ActionInput {

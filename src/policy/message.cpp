@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::policy {
@@ -29,9 +30,8 @@ constexpr struct {
 bool IsOneWay(const MessageInput& input) { return input.mode == core::mode::kOneWay; }
 
 bool IsRecipientCertain(const MessageInput& input) {
-  return std::ranges::find(input.missing, "person") == input.missing.end() &&
-         (input.recipient_certainty == RecipientCertainty::kExact ||
-          input.recipient_certainty == RecipientCertainty::kPhonetic);
+  return !Contains(input.missing, "person") && (input.recipient_certainty == RecipientCertainty::kExact ||
+                                                input.recipient_certainty == RecipientCertainty::kPhonetic);
 }
 
 // The decision where there is nothing to weigh.

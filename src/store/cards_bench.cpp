@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 #include "store/cards.h"
 
 namespace kesp::store {

@@ -8,7 +8,7 @@
 
 #include "base/log.h"
 #include "base/queue.h"
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 
 namespace kesp::store {
 namespace {

@@ -9,7 +9,7 @@
 #include <random>
 #include <thread>
 
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 #include "store/cards.h"
 
 namespace kesp::store {
@@ -68,7 +68,7 @@ int KillAfter(std::chrono::microseconds life, bool once_ready, const std::string
     ::_exit(1);
   }
   ::close(ends[1]);
-  if (once_ready) static_cast<void>(::read(ends[0], &stored, sizeof stored));
+  if (once_ready) (void)::read(ends[0], &stored, sizeof stored);
   std::this_thread::sleep_for(life);
   ::kill(server, SIGKILL);
   int status = 0;

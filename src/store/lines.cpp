@@ -58,7 +58,7 @@ Result<> Extend(const std::string& path, std::string lines) {
 
   Result<> written = WriteDurably(std::move(handle), path, lines, length == 0);
   // Where cutting back fails too, the next call finds a line without its end and begins with one.
-  if (!written) static_cast<void>(::truncate(path.c_str(), length));
+  if (!written) (void)::truncate(path.c_str(), length);
   return written;
 }
 

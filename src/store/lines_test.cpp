@@ -7,7 +7,7 @@
 #include <csignal>
 #include <filesystem>
 
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 
 namespace kesp::store {
 namespace {

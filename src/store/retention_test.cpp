@@ -10,7 +10,7 @@
 
 #include "base/file.h"
 #include "base/log.h"
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 
 namespace kesp::store {
 namespace {

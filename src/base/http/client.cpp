@@ -83,7 +83,7 @@ size_t OnHeader(const char* line, size_t, size_t size, void* user) {
   if (text.starts_with("HTTP/")) transfer.headed = false;
   if (text.find_first_not_of("\r\n") == std::string_view::npos) transfer.headed = true;
   if (!transfer.follow_redirects) {
-    std::unique_lock lock(transfer.mutex);
+    const std::unique_lock lock(transfer.mutex);
     Answer(transfer);
   }
   return size;
@@ -91,7 +91,7 @@ size_t OnHeader(const char* line, size_t, size_t size, void* user) {
 
 size_t OnBody(const char* data, size_t, size_t size, void* user) {
   auto& transfer = *static_cast<Transfer*>(user);
-  std::unique_lock lock(transfer.mutex);
+  const std::unique_lock lock(transfer.mutex);
   if (transfer.ended) return CURL_WRITEFUNC_ERROR;
   Answer(transfer);
   transfer.paused = transfer.body.size() >= kReadAhead;
@@ -155,7 +155,7 @@ Lines ToLines(const Request& request) {
   for (const Header& header : request.headers) {
     add(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
   }
-  add("Expect:");  // or libcurl waits for leave before it sends a large body
+  add("Expect:");  // or libcurl waits for permission before it sends a large body
   if (Find(request.headers, "Content-Type").empty()) add("Content-Type:");
   return lines;
 }
@@ -258,7 +258,7 @@ class Transfers final {
 
  private:
   void Post(std::function<void()> step) {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     steps_.push_back(std::move(step));
     curl_multi_wakeup(multi_.get());
   }
@@ -283,7 +283,7 @@ class Transfers final {
   void TakeSteps() {
     std::vector<std::function<void()>> steps;
     {
-      std::unique_lock lock(mutex_);
+      const std::unique_lock lock(mutex_);
       steps.swap(steps_);
     }
     for (const std::function<void()>& step : steps) step();
@@ -295,7 +295,7 @@ class Transfers final {
       CURLcode code = message->data.result;
       const std::shared_ptr<Transfer> transfer = running_.at(message->easy_handle);
       {
-        std::unique_lock lock(transfer->mutex);
+        const std::unique_lock lock(transfer->mutex);
         if (code == CURLE_OK) Answer(*transfer);
         if (code == CURLE_OK && !transfer->answered) code = CURLE_GOT_NOTHING;  // libcurl takes half a header for whole
         transfer->End(code == CURLE_OK ? std::nullopt : std::optional(FailureOf(code, transfer->reason.data())));

@@ -57,7 +57,7 @@ class Client final {
     Duration limit = {};            // of each call; none when zero
     size_t cap = 16 << 20;          // bytes of a body that Fetch takes
     std::string authorities = {};   // PEM file of those whose certificates count; the system's when empty
-    bool follow_redirects = false;  // an own header other than Authorization and Cookie goes to the new host too
+    bool follow_redirects = false;  // to a new host without Authorization and Cookie, but with all other headers
   };
 
   Client();

@@ -18,8 +18,8 @@
 #include <vector>
 
 #include "base/file.h"
+#include "base/http/certificate_for_tests.h"
 #include "base/http/server.h"
-#include "base/http/test_certificate.h"
 #include "base/queue.h"
 #include "base/tasks.h"
 

@@ -4,10 +4,10 @@
 #include <atomic>
 #include <thread>
 
+#include "base/http/certificate_for_tests.h"
 #include "base/http/client.h"
 #include "base/http/router.h"
 #include "base/http/server.h"
-#include "base/http/test_certificate.h"
 #include "base/log.h"
 #include "base/queue.h"
 #include "base/text.h"

@@ -16,7 +16,7 @@ struct Server::Guest {
       : server(host), id(number), stream(std::move(connection)), stay(host.life_.context()) {}
 
   ~Guest() {
-    std::unique_lock lock(server.mutex_);
+    const std::unique_lock lock(server.mutex_);
     server.guests_.erase(id);
     server.changed_.notify_all();
   }
@@ -81,7 +81,7 @@ void Server::Accept(const Context& ctx, Listener& listener) {
 void Server::Welcome(Stream stream) {
   std::shared_ptr<Guest> guest;
   {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     const uint64_t id = ++last_id_;
     guest = std::make_shared<Guest>(*this, id, std::move(stream));
     guests_.emplace(id, guest);

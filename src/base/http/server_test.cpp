@@ -10,7 +10,7 @@
 #include <list>
 #include <thread>
 
-#include "base/http/test_certificate.h"
+#include "base/http/certificate_for_tests.h"
 #include "base/log.h"
 #include "base/queue.h"
 #include "base/text.h"

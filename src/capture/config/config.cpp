@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/expression.h"
 #include "base/file.h"
 #include "base/json_fields.h"
@@ -55,8 +56,8 @@ Result<> CheckKeyword(std::string_view keyword) {
   if (characters.size() > 40) return Error("at most 40 characters");
   if (text::Words(keyword).size() > 4) return Error("at most four words");
   for (const char32_t character : characters) {
-    const bool allowed = text::IsLetter(character) || text::IsDigit(character) ||
-                         std::u32string_view(U" -'").find(character) != std::u32string_view::npos;
+    const bool allowed =
+        text::IsLetter(character) || text::IsDigit(character) || std::u32string_view(U" -'").contains(character);
     if (!allowed) return Error(Quote(character) + " is not allowed (letters, digits, spaces, - and ')");
   }
   if (std::ranges::count_if(characters, text::IsLetter) < 2) return Error("at least two letters are required");
@@ -72,7 +73,7 @@ Result<> CheckWords(Words& words) {
     for (const std::string& keyword : keywords) {
       std::string form = text::OneLine(text::Lower(keyword));
       TRY(Wrap(Format("{}: keyword {}", language, Quote(keyword)), CheckKeyword(form)));
-      if (std::ranges::find(normal, form) == normal.end()) normal.push_back(std::move(form));
+      if (!Contains(normal, form)) normal.push_back(std::move(form));
     }
     keywords = std::move(normal);
   }
@@ -97,7 +98,7 @@ Result<> CheckId(const std::string& id, const std::set<std::string>& taken) {
   if (id.empty()) return Error("\"id\" missing");
   const std::string quoted = "id " + Quote(id);
   if (!kId.In(id)) return Error(quoted + ": use a lower-case letter, then letters, digits, - and _ (at most 32)");
-  if (std::ranges::find(kBuiltinKinds, id) != std::end(kBuiltinKinds)) {
+  if (Contains(kBuiltinKinds, id)) {
     return Error(quoted + " is the name of a built-in kind; choose another id or use \"keywords\"");
   }
   if (taken.contains(id)) return Error(quoted + " is used twice");

@@ -3,19 +3,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "base/text.h"
 
 namespace kesp::capture::config {
 namespace {
 
-using ::testing::ElementsAre;
-using ::testing::StartsWith;
+using testing::ElementsAre;
+using testing::StartsWith;
 
 TEST(CaptureConfig, AnswersWhatTheExampleFileAdds) {
-  const std::filesystem::path root = std::filesystem::path(KESP_TESTDATA).parent_path();
-  const Result<Config> config = Config::Load(root / "config/capture.example.json");
+  const Result<Config> config = Config::Load(KESP_ROOT "/config/capture.example.json");
   ASSERT_TRUE(config) << config.error().text();
   EXPECT_THAT(config->Capabilities(), ElementsAre("capture.diary", "capture.repair")) << "an alias adds none";
   EXPECT_THAT(config->Languages(), ElementsAre("de", "en"));

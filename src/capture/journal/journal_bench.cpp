@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 #include "capture/journal/journal.h"
 #include "core/request.h"
 

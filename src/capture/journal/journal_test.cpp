@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "base/log.h"
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 #include "base/text.h"
 #include "core/request.h"
 
@@ -18,11 +18,8 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-core::Action Make(std::string capability, core::Params params = {}) {
-  core::Action action;
-  action.capability = std::move(capability);
-  action.params = std::move(params);
-  return action;
+core::Action Action(std::string capability, core::Params params = {}) {
+  return {.capability = std::move(capability), .params = std::move(params)};
 }
 
 class JournalTest : public testing::Test {
@@ -55,12 +52,12 @@ TEST_F(JournalTest, KeepsWhatIsKnownOfAnAction) {
   request.language = "en";
   request.device = "kitchen";
   request.audio = "a1.wav";
-  const core::Action reminder = Make("reminder.create", {{"title", "milk"}});
+  const core::Action reminder = Action("reminder.create", {{"title", "milk"}});
   const auto journal = Open();
   EXPECT_EQ(journal->Execute(ctx_.With(request), "r1#0", reminder).value(), "journal-1");
   request.origin.name = "Sink";
   EXPECT_EQ(journal->RecordFailed(ctx_.With(request), "failed:r2#0", "refused", reminder).value(), "journal-2");
-  EXPECT_EQ(journal->RecordFailed(ctx_, "failed:r3#0", "", Make("feedback")).value(), "journal-3");
+  EXPECT_EQ(journal->RecordFailed(ctx_, "failed:r3#0", "", Action("feedback")).value(), "journal-3");
   EXPECT_EQ(changes_, 3);
 
   const std::string first =
@@ -93,15 +90,15 @@ TEST_F(JournalTest, KeepsWhatIsKnownOfAnAction) {
 
 TEST_F(JournalTest, AKeyIsTakenForGood) {
   auto journal = Open();
-  EXPECT_EQ(journal->Execute(ctx_, "a", Make("note.create")).value(), "journal-1");
-  EXPECT_EQ(journal->Execute(ctx_, "b", Make("todo.complete")).value(), "journal-2");
+  EXPECT_EQ(journal->Execute(ctx_, "a", Action("note.create")).value(), "journal-1");
+  EXPECT_EQ(journal->Execute(ctx_, "b", Action("todo.complete")).value(), "journal-2");
   ASSERT_TRUE(journal->Set("journal-1", {.deleted = true}));
   const std::string content = Content();
   changes_ = 0;
   for (const bool restart : {false, true}) {
     if (restart) journal = Open();
-    EXPECT_EQ(journal->Execute(ctx_, "a", Make("note.create")).value(), "journal-1");
-    EXPECT_EQ(journal->RecordFailed(ctx_, "b", "late", Make("note.create")).value(), "journal-2");
+    EXPECT_EQ(journal->Execute(ctx_, "a", Action("note.create")).value(), "journal-1");
+    EXPECT_EQ(journal->RecordFailed(ctx_, "b", "late", Action("note.create")).value(), "journal-2");
     EXPECT_THAT(Ids(*journal), ElementsAre("journal-2"));
   }
   EXPECT_EQ(changes_, 0);
@@ -123,7 +120,7 @@ TEST_F(JournalTest, NumbersGoOnAfterTheHighest) {
     std::string lines = "no entry\n\n";
     for (const std::string& id : ids) lines += Format("{{\"id\":\"{}\",\"key\":\"key of {}\",\"more\":1}}\n", id, id);
     ASSERT_TRUE(file::Replace(path_, lines));
-    EXPECT_EQ(Open()->Execute(ctx_, "a", Make("note.create")).value(), next) << lines;
+    EXPECT_EQ(Open()->Execute(ctx_, "a", Action("note.create")).value(), next) << lines;
   }
 }
 
@@ -131,15 +128,15 @@ TEST_F(JournalTest, AnswersWithOpenEntries) {
   const auto journal = Open();
   int count = 0;
   for (const core::Action& action : {
-           Make("todo.create", {{"title", "milk"}, {"person", "ann"}}),
-           Make("todo.create", {{"title", ""}, {"text", "bread"}, {"person", "Ann"}}),
-           Make("todo.create", {{"item", "eggs"}}),
-           Make("list.add", {{"content", "tea"}, {"person", "bob"}}),
-           Make("event.create", {{"title", "party"}}),
-           Make("todo.create", {{"title", "done"}, {"person", "ann"}}),
-           Make("todo.create", {{"title", "deleted"}}),
-           Make("todo.complete", {{"title", "milk"}}),
-           Make(""),
+           Action("todo.create", {{"title", "milk"}, {"person", "ann"}}),
+           Action("todo.create", {{"title", ""}, {"text", "bread"}, {"person", "Ann"}}),
+           Action("todo.create", {{"item", "eggs"}}),
+           Action("list.add", {{"content", "tea"}, {"person", "bob"}}),
+           Action("event.create", {{"title", "party"}}),
+           Action("todo.create", {{"title", "done"}, {"person", "ann"}}),
+           Action("todo.create", {{"title", "deleted"}}),
+           Action("todo.complete", {{"title", "milk"}}),
+           Action(""),
        }) {
     ASSERT_TRUE(journal->Execute(ctx_, std::to_string(++count), action));
   }
@@ -151,13 +148,13 @@ TEST_F(JournalTest, AnswersWithOpenEntries) {
     std::vector<std::string> lines;
   };
   const Case cases[] = {
-      {Make("query.todos"), {"todo.create", "bread", "milk"}},
-      {Make("query.todos", {{"person", "ann"}}), {"milk"}},
-      {Make("query.todos", {{"person", "eve"}}), {}},
-      {Make("query.list", {{"person", "ann"}, {"list", "hardware"}}), {"tea"}},
-      {Make("query.calendar"), {"party"}},
-      {Make("query.free_time"), {"party"}},
-      {Make("query.weather"), {}},
+      {Action("query.todos"), {"todo.create", "bread", "milk"}},
+      {Action("query.todos", {{"person", "ann"}}), {"milk"}},
+      {Action("query.todos", {{"person", "eve"}}), {}},
+      {Action("query.list", {{"person", "ann"}, {"list", "hardware"}}), {"tea"}},
+      {Action("query.calendar"), {"party"}},
+      {Action("query.free_time"), {"party"}},
+      {Action("query.weather"), {}},
   };
   for (const auto& [query, lines] : cases) {
     EXPECT_EQ(journal->Query(ctx_, query).value(), lines) << json::Write(query);
@@ -165,12 +162,12 @@ TEST_F(JournalTest, AnswersWithOpenEntries) {
   EXPECT_THAT(Ids(*journal, "todo.create"), ElementsAre("journal-6", "journal-3", "journal-2", "journal-1"));
 
   ASSERT_TRUE(journal->Set("journal-6", {.done = false, .text = "again"}));
-  EXPECT_THAT(journal->Query(ctx_, Make("query.todos", {{"person", "ann"}})).value(), ElementsAre("again", "milk"));
+  EXPECT_THAT(journal->Query(ctx_, Action("query.todos", {{"person", "ann"}})).value(), ElementsAre("again", "milk"));
 }
 
 TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {
   const auto journal = Open();
-  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("reminder.create")));
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Action("reminder.create")));
   ASSERT_TRUE(journal->Set("journal-1", {.deleted = false}));
   ASSERT_NE(journal->Get("journal-1"), nullptr);
   ASSERT_TRUE(journal->Set("journal-1", {.deleted = true}));
@@ -182,17 +179,17 @@ TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {
 
 TEST_F(JournalTest, FailuresLeaveNoTrace) {
   const auto journal = Open();
-  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("note.create")));
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Action("note.create")));
   const std::string content = Content();
   changes_ = 0;
-  const core::Action large = Make("note.create", {{"content", std::string(8 << 20, 'x')}});
+  const core::Action large = Action("note.create", {{"content", std::string(8 << 20, 'x')}});
   EXPECT_THAT(journal->Execute(ctx_, "b", large).error().text(),
               testing::MatchesRegex(R"(jsonl: line too large \(8388[0-9]+ bytes, limit 8388608\))"));
   const std::string file = folder_.Path("journal.jsonl");
   ASSERT_EQ(chmod(file.c_str(), 0400), 0);
   {
     const FolderRights rights(folder_.path(), 0500);
-    EXPECT_FALSE(journal->Execute(ctx_, "b", Make("note.create")));
+    EXPECT_FALSE(journal->Execute(ctx_, "b", Action("note.create")));
     EXPECT_FALSE(journal->Set("journal-1", {.done = true}));
     EXPECT_FALSE(journal->MarkFired("journal-1", now_, true));
   }
@@ -200,13 +197,13 @@ TEST_F(JournalTest, FailuresLeaveNoTrace) {
   EXPECT_EQ(changes_, 0);
   EXPECT_EQ(Content(), content);
   EXPECT_EQ(json::Write(*journal->Get("journal-1")) + "\n", content);
-  EXPECT_EQ(journal->Execute(ctx_, "b", Make("note.create")).value(), "journal-2");
+  EXPECT_EQ(journal->Execute(ctx_, "b", Action("note.create")).value(), "journal-2");
 }
 
 TEST_F(JournalTest, AChangeInTheFileStandsThoughItsNameIsNotDurable) {
   const log::Capture logged;
   const auto journal = Open();
-  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("note.create")));
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Action("note.create")));
   {
     const FolderRights rights(folder_.path(), 0300);
     EXPECT_TRUE(journal->Set("journal-1", {.done = true}));
@@ -218,7 +215,7 @@ TEST_F(JournalTest, AChangeInTheFileStandsThoughItsNameIsNotDurable) {
 // The file's next content goes into a pipe, which holds the change up until somebody reads.
 TEST_F(JournalTest, ReadingDoesNotWaitForTheDisk) {
   const auto journal = Open();
-  ASSERT_TRUE(journal->Execute(ctx_, "a", Make("todo.create", {{"title", std::string(1 << 20, 'x')}})));
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Action("todo.create", {{"title", std::string(1 << 20, 'x')}})));
   const std::string pipe = path_ + ".tmp";
   ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
   const file::Handle end = file::Open(pipe, O_RDONLY | O_NONBLOCK).value();
@@ -226,7 +223,7 @@ TEST_F(JournalTest, ReadingDoesNotWaitForTheDisk) {
   pollfd written = {end.get(), POLLIN, 0};
   EXPECT_EQ(::poll(&written, 1, 20'000), 1);
 
-  EXPECT_EQ(journal->Query(ctx_, Make("query.todos")).value().size(), 1u);
+  EXPECT_EQ(journal->Query(ctx_, Action("query.todos")).value().size(), 1u);
   EXPECT_THAT(Ids(*journal), ElementsAre("journal-1"));
   EXPECT_FALSE(journal->Get("journal-1")->done);
 
@@ -246,9 +243,9 @@ TEST_F(JournalTest, ManyUseItAtOnce) {
     for (int user = 0; user < 4; ++user) {
       users.emplace_back([&] {
         for (int i = 0; i < kKeys; ++i) {
-          const std::string id = journal->Execute(ctx_, std::to_string(i), Make("todo.create")).value();
+          const std::string id = journal->Execute(ctx_, std::to_string(i), Action("todo.create")).value();
           EXPECT_TRUE(journal->MarkFired(id, now_, false));
-          EXPECT_THAT(journal->Query(ctx_, Make("query.todos")).value(), testing::Not(IsEmpty()));
+          EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), testing::Not(IsEmpty()));
         }
       });
     }

@@ -41,11 +41,6 @@ struct Answer {
 };
 JSON_FIELDS(Answer, Field("data", &Answer::data), Field("errors", &Answer::errors))
 
-std::string TextOf(const json::Value& value) {
-  const std::string* text = value.Text();
-  return text != nullptr ? *text : "";
-}
-
 // An answer without its list is a broken one, not one that found nothing.
 Result<json::Array> Nodes(const json::Value& connection) {
   const json::Array* nodes = connection["nodes"].List();
@@ -85,7 +80,7 @@ Result<std::string> Client::Create(const Context& ctx, const Draft& draft) {
   const json::Value data = TRY(Ask(ctx, kCreate, {{"in", std::move(input)}}));
   const json::Value& created = data["issueCreate"];
   if (!Succeeded(created)) return Error("linear: issueCreate failed");
-  return TextOf(created["issue"]["identifier"]);
+  return created["issue"]["identifier"].TextOrEmpty();
 }
 
 Result<> Client::Update(const Context& ctx, std::string_view issue, std::string_view title,
@@ -98,9 +93,9 @@ Result<> Client::Complete(const Context& ctx, std::string_view issue) {
   const json::Value data = TRY(Ask(ctx, kStates, {{"id", team.id}}));
   const json::Array states = TRY(Nodes(data["team"]["states"]));
   const auto completed =
-      std::ranges::find(states, "completed", [](const json::Value& state) { return TextOf(state["type"]); });
+      std::ranges::find(states, "completed", [](const json::Value& state) { return state["type"].TextOrEmpty(); });
   if (completed == states.end()) return Error("linear: no completed state");
-  return Change(ctx, kMove, {{"id", issue}, {"s", TextOf((*completed)["id"])}});
+  return Change(ctx, kMove, {{"id", issue}, {"s", (*completed)["id"].TextOrEmpty()}});
 }
 
 Result<std::vector<OpenIssue>> Client::Open(const Context& ctx, std::string_view assignee) {
@@ -113,7 +108,8 @@ Result<std::vector<OpenIssue>> Client::Open(const Context& ctx, std::string_view
   const json::Array nodes = TRY(Nodes(data["issues"]));
   std::vector<OpenIssue> issues;
   for (const json::Value& node : nodes) {
-    issues.push_back({TextOf(node["id"]), TextOf(node["identifier"]), TextOf(node["title"]), TextOf(node["dueDate"])});
+    issues.push_back({node["id"].TextOrEmpty(), node["identifier"].TextOrEmpty(), node["title"].TextOrEmpty(),
+                      node["dueDate"].TextOrEmpty()});
   }
   return issues;
 }
@@ -122,7 +118,7 @@ std::optional<std::string> Client::Find(const Context& ctx, std::string_view id)
   if (id.empty()) return std::nullopt;
   const Result<json::Value> data = Ask(ctx, kIssue, {{"id", id}});
   if (!data) return std::nullopt;
-  std::string identifier = TextOf((*data)["issue"]["identifier"]);
+  std::string identifier = (*data)["issue"]["identifier"].TextOrEmpty();
   if (identifier.empty()) return std::nullopt;
   return identifier;
 }
@@ -189,10 +185,10 @@ Result<Client::Team> Client::AskTeam(const Context& ctx) const {
   const json::Array teams = TRY(Nodes(data["teams"]));
   if (teams.empty()) return Error(Format("linear: team {} not found", text::Quote(options_.team)));
   const json::Array states = TRY(Nodes(teams.front()["states"]));
-  Team team = {.id = TextOf(teams.front()["id"]), .todo_state = ""};
+  Team team = {.id = teams.front()["id"].TextOrEmpty(), .todo_state = ""};
   for (const json::Value& state : states) {
-    if (TextOf(state["type"]) != "unstarted") continue;
-    if (team.todo_state.empty() || TextOf(state["name"]) == "Todo") team.todo_state = TextOf(state["id"]);
+    if (state["type"].TextOrEmpty() != "unstarted") continue;
+    if (team.todo_state.empty() || state["name"].TextOrEmpty() == "Todo") team.todo_state = state["id"].TextOrEmpty();
   }
   return team;
 }

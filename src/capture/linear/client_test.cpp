@@ -7,7 +7,7 @@
 
 #include "base/log.h"
 #include "base/tasks.h"
-#include "capture/linear/test_service.h"
+#include "capture/linear/service_for_tests.h"
 
 namespace kesp::capture::linear {
 namespace {

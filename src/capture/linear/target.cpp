@@ -6,8 +6,8 @@
 #include "base/hash.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "capture/capture.h"
 #include "capture/linear/title.h"
-#include "capture/record.h"
 #include "core/request.h"
 
 namespace kesp::capture::linear {
@@ -47,8 +47,8 @@ Result<OpenIssue> Choose(const std::vector<OpenIssue>& issues, std::string_view 
 
 // The name of the device that was spoken to, which the action may know better than the request.
 std::string DeviceOf(const Context& ctx, const core::Action& action) {
-  const std::string* name = action.params.values()["origin"]["name"].Text();
-  if (name != nullptr && !name->empty()) return *name;
+  const std::string& name = action.params.values()["origin"]["name"].TextOrEmpty();
+  if (!name.empty()) return name;
   const core::Request* request = ctx.Get<core::Request>();
   return request != nullptr ? request->origin.name : "";
 }

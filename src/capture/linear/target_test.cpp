@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "base/log.h"
-#include "base/temp_folder.h"
-#include "capture/linear/test_service.h"
+#include "base/temp_folder_for_tests.h"
+#include "capture/linear/service_for_tests.h"
 #include "core/request.h"
 
 namespace kesp::capture::linear {

@@ -1,10 +1,10 @@
 #include "capture/linear/title.h"
 
 #include <algorithm>
-#include <span>
 #include <string>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::capture::linear {
@@ -26,10 +26,6 @@ constexpr std::u32string_view kCommandWords[] = {
     U"notieren", U"notiere", U"aufgabe", U"task",     U"merken", U"remember", U"für",   U"for",
     U"mich",     U"me",      U"morgen",  U"tomorrow", U"heute",  U"today",
 };
-
-bool IsOneOf(std::span<const std::u32string_view> words, std::u32string_view word) {
-  return std::ranges::find(words, word) != words.end();
-}
 
 // The runs of letters, digits and hyphens, in lower case.
 std::vector<std::u32string> WordsOf(std::string_view text) {
@@ -58,9 +54,9 @@ bool IsFaithful(std::string_view title, std::string_view utterance) {
   bool has_matter = false;
   for (const std::u32string& word : WordsOf(title)) {
     if (word.size() == 1 && !text::IsDigit(word.front())) return false;
-    if (IsOneOf(kLinkWords, word)) continue;
+    if (Contains(kLinkWords, word)) continue;
     if (std::ranges::none_of(said, [&word](const std::u32string& other) { return AreAkin(word, other); })) return false;
-    has_matter = has_matter || !IsOneOf(kCommandWords, word);
+    has_matter = has_matter || !Contains(kCommandWords, word);
   }
   return has_matter;
 }

@@ -10,18 +10,18 @@
 
 namespace kesp::capture {
 
-struct MapOptions {
-  std::string provider;    // "google" in any letter case; every other word stands for Apple Maps
-  std::string origin;      // where routes start; the phone's own position when empty
-  std::string ntfy_url;    // of the ntfy topic to publish to; no push when empty
-  std::string ntfy_token;  // for the topic, when it needs one
-  http::Client client{{.limit = std::chrono::seconds(5)}};
-};
-
 // All operations may run at once from any thread.
 class MapLinks final : public capability::Target {
  public:
-  explicit MapLinks(MapOptions options) : options_(std::move(options)) {}
+  struct Options {
+    std::string provider;    // "google" in any letter case; every other word stands for Apple Maps
+    std::string origin;      // where routes start; the phone's own position when empty
+    std::string ntfy_url;    // of the ntfy topic to publish to; no push when empty
+    std::string ntfy_token;  // for the topic, when it needs one
+    http::Client client{{.limit = std::chrono::seconds(5)}};
+  };
+
+  explicit MapLinks(Options options) : options_(std::move(options)) {}
 
   // Gives the link of the action's "destination" and "mode", with "push:" in front when it is on the phone. A failed
   // push is no error.
@@ -36,7 +36,7 @@ class MapLinks final : public capability::Target {
  private:
   Result<> Push(const Context& ctx, std::string_view destination, const std::string& link) const;
 
-  const MapOptions options_;
+  const Options options_;
 };
 
 }  // namespace kesp::capture

@@ -16,12 +16,7 @@ using namespace std::chrono_literals;
 
 constexpr char kLink[] = "https://maps.apple.com/?daddr=Caf%C3%A9+%26+Bar&dirflg=w";
 
-core::Action Route(core::Params params) {
-  core::Action action;
-  action.capability = "nav.route";
-  action.params = std::move(params);
-  return action;
-}
+core::Action Route(core::Params params) { return {.capability = "nav.route", .params = std::move(params)}; }
 
 TEST(MapLinks, LeadToTheDestination) {
   struct Case {
@@ -72,18 +67,18 @@ class MapPushTest : public testing::Test {
       const std::string path = request.Path();
       bodies_.TryPush(request.ReadAll().value_or("cut off"));
       headers_.TryPush(request.headers);
-      if (path == "/silent") static_cast<void>(Sleep(ctx, 20s));
+      if (path == "/silent") (void)Sleep(ctx, 20s);
       if (path == "/moved") reply.headers.push_back({"Location", "/200"});
       reply.status = path == "/moved" ? 302 : std::atoi(path.c_str() + 1);
       if (!path.ends_with("/cut")) return;
       reply.body = "{";
-      static_cast<void>(reply.Flush());
+      (void)reply.Flush();
       throw std::runtime_error("out of memory");
     });
     address_ = Format("http://127.0.0.1:{}", server_->Listen("127.0.0.1:0").value());
   }
 
-  std::string Push(MapOptions options) {
+  std::string Push(MapLinks::Options options) {
     return MapLinks(std::move(options))
         .Execute(Context().Within(20s), "", Route({{"destination", " Café & Bar "}, {"mode", "walk"}}))
         .value();

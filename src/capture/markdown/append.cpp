@@ -28,7 +28,7 @@ class Turn final {
     changed_.wait(lock, [this] { return taken_.insert(path_).second; });
   }
   ~Turn() {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     taken_.erase(path_);
     changed_.notify_all();
   }
@@ -112,7 +112,7 @@ Result<> Append(const std::string& folder, const std::string& path, std::string_
   content.text += text;
   TRY(Write(place, content));
   // The text is in the file; a file system that cannot promise its name for the future changes nothing about that.
-  static_cast<void>(file::SyncFolder(parent));
+  (void)file::SyncFolder(parent);
   return {};
 }
 

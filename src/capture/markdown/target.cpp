@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/expression.h"
 #include "base/text.h"
 #include "capture/markdown/append.h"
@@ -91,7 +92,7 @@ Result<> CheckPath(const std::string& form) {
   }
   std::ranges::replace(path, '\\', '/');
   const std::vector<std::string_view> parts = text::Split(path, "/");
-  if (std::ranges::find(parts, "..") != parts.end()) {
+  if (Contains(parts, "..")) {
     return Error(Format("path {} must not contain ..", text::Quote(form)));
   }
   return {};
@@ -189,7 +190,7 @@ Result<std::unique_ptr<Target>> Target::New(Options options) {
 }
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  std::unique_lock lock(mutex_);
+  const std::unique_lock lock(mutex_);
   if (std::optional<std::string> path = options_.done->Get(key)) return *std::move(path);
 
   const Values values(From(ctx, key, action, options_.names, options_.now), options_.zone, options_.names);
@@ -200,7 +201,7 @@ Result<std::string> Target::Execute(const Context& ctx, std::string_view key, co
   if (entry.empty()) entry = BuiltIn(values);
   TRY(Wrap(prefix, Append(options_.folder, path, Finished(entry))));
   // The entry stands, whether or not that could be written down.
-  static_cast<void>(options_.done->Put(key, path));
+  (void)options_.done->Put(key, path);
   return path;
 }
 

@@ -9,8 +9,8 @@
 
 #include "base/zone.h"
 #include "capability/target.h"
+#include "capture/capture.h"
 #include "capture/key_log.h"
-#include "capture/record.h"
 
 namespace kesp::capture::markdown {
 

@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 #include "core/request.h"
 
 namespace kesp::capture::markdown {
@@ -15,11 +15,11 @@ namespace {
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 
-core::Action Do(std::string capability, core::Params params) {
+core::Action Action(std::string capability, core::Params params) {
   return {.capability = std::move(capability), .params = std::move(params)};
 }
 
-core::Action Note(std::string content) { return Do("note.create", {{"content", std::move(content)}}); }
+core::Action Note(std::string content) { return Action("note.create", {{"content", std::move(content)}}); }
 
 class Markdown : public testing::Test {
  protected:
@@ -51,15 +51,15 @@ TEST_F(Markdown, HasALineForEachCapture) {
     std::string path;
     std::string entry;
   } cases[] = {
-      {Do("todo.create", {{"title", "Müll"}, {"person", "ben"}}), "todo/2026-01-10.md", "- [ ] Müll\n"},
-      {Do("todo.create", {{"title", "Müll"}, {"person", "anna"}, {"time", json::Object{{"date", "2026-02-01"}}}}),
+      {Action("todo.create", {{"title", "Müll"}, {"person", "ben"}}), "todo/2026-01-10.md", "- [ ] Müll\n"},
+      {Action("todo.create", {{"title", "Müll"}, {"person", "anna"}, {"time", json::Object{{"date", "2026-02-01"}}}}),
        "todo/2026-01-10.md", "- [ ] Müll (for Anna Berg) (due 2026-02-01)\n"},
-      {Do("reminder.create", {{"text", "Tee"}, {"time", json::Object{{"start", "2026-01-10T08:05:00Z"}}}}),
+      {Action("reminder.create", {{"text", "Tee"}, {"time", json::Object{{"start", "2026-01-10T08:05:00Z"}}}}),
        "reminder/2026-01-10.md", "- [ ] Tee (due 2026-01-10 09:05)\n"},
-      {Do("todo.complete", {{"title", "Müll"}}), "todo/2026-01-10.md", "- [x] Müll\n"},
-      {Do("list.add", {{"title", "Brot"}, {"list", "Einkauf"}}), "list/Einkauf.md", "- [ ] Brot\n"},
-      {Do("list.add", {{"title", "Brot"}}), "list/_.md", "- [ ] Brot\n"},
-      {Do("note.create", {{"content", "WLAN"}, {"body", "Name:\n  kesp\n\nWort: x\n"}}), "note/2026-01-10.md",
+      {Action("todo.complete", {{"title", "Müll"}}), "todo/2026-01-10.md", "- [x] Müll\n"},
+      {Action("list.add", {{"title", "Brot"}, {"list", "Einkauf"}}), "list/Einkauf.md", "- [ ] Brot\n"},
+      {Action("list.add", {{"title", "Brot"}}), "list/_.md", "- [ ] Brot\n"},
+      {Action("note.create", {{"content", "WLAN"}, {"body", "Name:\n  kesp\n\nWort: x\n"}}), "note/2026-01-10.md",
        "- 00:30 WLAN\n  Name: kesp Wort: x\n"},
   };
   for (const auto& [action, path, entry] : cases) {
@@ -71,7 +71,7 @@ TEST_F(Markdown, HasALineForEachCapture) {
 
 TEST_F(Markdown, FollowsTheTemplateOfItsEntries) {
   const core::Action expense =
-      Do("capture.expense", {{"title", "Kino {device} $1"}, {"fields", json::Object{{"amount", "12 \n €"}}}});
+      Action("capture.expense", {{"title", "Kino {device} $1"}, {"fields", json::Object{{"amount", "12 \n €"}}}});
   const struct {
     std::string form;
     core::Action action;
@@ -85,8 +85,8 @@ TEST_F(Markdown, FollowsTheTemplateOfItsEntries) {
       {"- {title} ({device})", Note("WLAN"), "- 00:30 WLAN\n"},
       {"- {field.amount} {time}", Note("WLAN"), "- 00:30 WLAN\n"},
       {"- {time} {device}", Note("WLAN"), "- 00:30 Küche\n"},
-      {"* [ ] {title} [ ]", Do("todo.create", {{"title", "Müll"}}), "* [ ] Müll [ ]\n"},
-      {"* [ ] {title} [ ]", Do("todo.complete", {{"title", "Müll"}}), "* [x] Müll [ ]\n"},
+      {"* [ ] {title} [ ]", Action("todo.create", {{"title", "Müll"}}), "* [ ] Müll [ ]\n"},
+      {"* [ ] {title} [ ]", Action("todo.complete", {{"title", "Müll"}}), "* [x] Müll [ ]\n"},
   };
   for (const auto& [form, action, entry] : cases) {
     EXPECT_TRUE(Execute(Options("out.md", form), action));
@@ -113,7 +113,7 @@ TEST_F(Markdown, NamesFilesSafely) {
       {longer_title, longer_title.substr(0, 252)},
   };
   for (const auto& [title, name] : cases) {
-    EXPECT_EQ(Execute(Options("{field.area}//./{title}.md"), Do("todo.create", {{"title", title}})).value(),
+    EXPECT_EQ(Execute(Options("{field.area}//./{title}.md"), Action("todo.create", {{"title", title}})).value(),
               "_/" + name + ".md");
     EXPECT_TRUE(fs::exists(folder_ + "/_/" + name + ".md")) << title;
   }

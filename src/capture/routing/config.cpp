@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/expression.h"
 #include "base/file.h"
 #include "base/http/client.h"
@@ -87,8 +88,7 @@ Result<decltype(TargetSpec::kind)> ReadTarget(const json::Value& value) {
   if (value.Object() == nullptr) return Error("expected an object");
   json::Object members = *value.Object();
   TRY(RefuseSecrets(members));
-  const std::string* named = members["kind"].Text();
-  const std::string kind = named != nullptr ? *named : "";
+  const std::string kind = members["kind"].TextOrEmpty();
   members.Remove("kind");
   if (kind.empty()) return Error("\"kind\" missing (webhook, markdown or linear)");
   if (kind == "webhook") return ReadWebhook(std::move(members));
@@ -137,7 +137,7 @@ Result<std::vector<std::string>> Meant(const std::string& key, const std::vector
     if (routable.empty()) return Error(Format("routing: {} matches no routable capability", Quote(key)));
     return routable;
   }
-  if (std::ranges::find(routable, key) != routable.end()) return std::vector<std::string>{key};
+  if (Contains(routable, key)) return std::vector<std::string>{key};
   if (key.starts_with("capture.")) {
     const std::string known = kinds.empty() ? "none: capture.json declares no own kinds" : text::Join(kinds, ", ");
     return Error(Format("routing: {} is no capture kind of capture.json (known: {})", Quote(key), known));

@@ -4,11 +4,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
 
 #include "base/file.h"
 #include "base/log.h"
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 #include "base/text.h"
 #include "capture/config/config.h"
 
@@ -16,10 +15,10 @@ namespace kesp::capture::routing {
 namespace {
 
 using namespace std::chrono_literals;
-using ::testing::ElementsAre;
-using ::testing::EndsWith;
-using ::testing::IsEmpty;
-using ::testing::StartsWith;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::IsEmpty;
+using testing::StartsWith;
 
 // "note.create=note.*(journal,notes) …": each routed capability with its key and the targets of its legs.
 std::string Describe(const std::map<std::string, Routed>& expanded) {
@@ -33,10 +32,9 @@ std::string Describe(const std::map<std::string, Routed>& expanded) {
 }
 
 TEST(RoutingConfig, ReadsTheExampleFiles) {
-  const std::filesystem::path root = std::filesystem::path(KESP_TESTDATA).parent_path();
-  const Result<Config> config = Config::Load(root / "config/routing.example.json");
+  const Result<Config> config = Config::Load(KESP_ROOT "/config/routing.example.json");
   ASSERT_TRUE(config) << config.error().text();
-  const auto captures = config::Config::Load(root / "config/capture.example.json");
+  const auto captures = config::Config::Load(KESP_ROOT "/config/capture.example.json");
   ASSERT_TRUE(captures) << captures.error().text();
 
   const auto expanded = config->Expand(captures->Capabilities());
@@ -161,7 +159,7 @@ TEST(RoutingConfig, FindsTheCapabilitiesThatKeysMean) {
   const struct {
     std::vector<std::string> keys, kinds;
     std::string_view expected;  // the routes, or the error
-  } kCases[] = {
+  } cases[] = {
       {{"todo.*", "todo.create"}, {}, "todo.complete=todo.*(todo.*) todo.create=todo.create(todo.create)"},
       {{"todo.*", "todo.create", "todo.complete"},
        {},
@@ -181,7 +179,7 @@ TEST(RoutingConfig, FindsTheCapabilitiesThatKeysMean) {
        {},
        R"(routing: "capture.x" is no capture kind of capture.json (known: none: capture.json declares no own kinds))"},
   };
-  for (const auto& [keys, kinds, expected] : kCases) {
+  for (const auto& [keys, kinds, expected] : cases) {
     Config config;
     for (const std::string& key : keys) config.routes[key] = {{.to = key, .mirror = false, .when = {}}};
     const auto expanded = config.Expand(kinds);
@@ -199,7 +197,7 @@ TEST(RoutingConfig, FindsSecretsInFilesAndVariables) {
   ::unsetenv("KESP_TEST_NONE");
   const struct {
     std::string file, variable, expected;
-  } kCases[] = {
+  } cases[] = {
       {"~/token", "KESP_TEST_NONE", "hidden"},
       {home.Path("token"), "", "hidden"},
       {"~/blank", "KESP_TEST_TOKEN", "~/blank is empty"},
@@ -208,7 +206,7 @@ TEST(RoutingConfig, FindsSecretsInFilesAndVariables) {
       {"", "KESP_TEST_NONE", "environment variable KESP_TEST_NONE is not set"},
       {"", "", ""},
   };
-  for (const auto& [file, variable, expected] : kCases) {
+  for (const auto& [file, variable, expected] : cases) {
     const Result<std::string> secret = Secret(file, variable);
     EXPECT_EQ(secret ? *secret : secret.error().text(), expected) << file << variable;
   }

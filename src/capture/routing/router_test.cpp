@@ -13,18 +13,18 @@
 namespace kesp::capture::routing {
 namespace {
 
-using ::testing::ElementsAre;
-using ::testing::UnorderedElementsAre;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 // What all targets of a test were given, as "name:key".
 class Deliveries {
  public:
   void Add(std::string delivery) {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     list_.push_back(std::move(delivery));
   }
   std::vector<std::string> Take() {
-    std::unique_lock lock(mutex_);
+    const std::unique_lock lock(mutex_);
     return std::exchange(list_, {});
   }
 
@@ -99,7 +99,7 @@ TEST(When, MatchesWhatEveryFilterAllows) {
   const struct {
     When when;
     bool expected;
-  } kCases[] = {
+  } cases[] = {
       {{}, true},
       {{.speaker = {"mira", "alex"}}, true},
       {{.speaker = {"Alex"}}, false},
@@ -113,7 +113,7 @@ TEST(When, MatchesWhatEveryFilterAllows) {
       {{.language = {"d", "en"}}, false},
       {{.speaker = {"alex"}, .language = {"en"}}, false},
   };
-  for (size_t i = 0; i < std::size(kCases); ++i) EXPECT_EQ(kCases[i].when.Match(request), kCases[i].expected) << i;
+  for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(cases[i].when.Match(request), cases[i].expected) << i;
   EXPECT_FALSE(When{.language = {"de"}}.Match({}));
   EXPECT_TRUE(When{.language = {"de"}}.Match({.language = "de_CH"}));
 }
@@ -122,12 +122,12 @@ TEST_F(RouterTest, GivesEachActionToOnePrimaryAndThenToTheMirrors) {
   const struct {
     std::string_view legs, fallback, name;
     std::vector<std::string> for_alex, for_others;  // the primary first
-  } kCases[] = {
+  } cases[] = {
       {"a? b m+", "f", "a|b+m", {"a", "m"}, {"b", "m"}},    {"a? b? m?+", "f", "a|b|f+m", {"a", "m"}, {"f"}},
       {"a? a+ f+", "f", "a|f+a+f", {"a", "f"}, {"f", "a"}}, {"a b? c", "", "a", {"a"}, {"a"}},
       {"m+", "f", "f+m", {"f", "m"}, {"f", "m"}},           {"a? m+", "", "a+m", {"a", "m"}, {}},
   };
-  for (const auto& [legs, fallback, name, for_alex, for_others] : kCases) {
+  for (const auto& [legs, fallback, name, for_alex, for_others] : cases) {
     Router::Options options = {.legs = Legs(legs)};
     if (!fallback.empty()) options.fallback = Legs(fallback).front();
     Router router(std::move(options));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/json_fields.h"
 #include "base/text.h"
 
@@ -79,16 +80,14 @@ std::string IdIn(std::string_view body) {
   const std::string& id = answer->id.text;
   if (id[0] >= '0' && id[0] <= '9') return id;  // as it was written, however long the number
   const Result<json::Value> value = json::Parse(id);
-  return value && value->Text() != nullptr ? *value->Text() : "";
+  return value ? value->TextOrEmpty() : "";
 }
 
 }  // namespace
 
 Result<std::unique_ptr<Target>> Target::New(Options options) {
   for (const capability::Trait& trait : options.traits.value_or(std::vector<capability::Trait>())) {
-    if (std::ranges::find(kKnownTraits, trait) == std::end(kKnownTraits)) {
-      return Error("unknown trait " + text::Quote(trait));
-    }
+    if (!Contains(kKnownTraits, trait)) return Error("unknown trait " + text::Quote(trait));
   }
   if (options.timeout <= Duration()) options.timeout = kTimeout;
   return std::unique_ptr<Target>(new Target(std::move(options)));
@@ -110,7 +109,7 @@ Result<std::string> Target::Execute(const Context& ctx, std::string_view key, co
   const Capture capture = From(ctx, key, action, options_.names, options_.now);
   std::string id = TRY(Wrap("webhook " + options_.name, Post(ctx, key, Document(capture, options_.name))));
   // The capture is delivered, whether or not that could be written down.
-  if (options_.done) static_cast<void>(options_.done->Put(key, id));
+  if (options_.done) (void)options_.done->Put(key, id);
   return id;
 }
 

@@ -9,8 +9,8 @@
 
 #include "base/http/client.h"
 #include "capability/target.h"
+#include "capture/capture.h"
 #include "capture/key_log.h"
-#include "capture/record.h"
 
 namespace kesp::capture::webhook {
 

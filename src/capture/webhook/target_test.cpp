@@ -145,7 +145,7 @@ TEST_F(Webhook, ThatHasMovedIsAnError) {
 TEST_F(Webhook, ThatIsOutOfReachIsAnError) {
   Target::Options slow = Options();
   slow.timeout = 50ms;
-  answer_ = [](const Context& ctx, http::Incoming&, http::Reply&) { static_cast<void>(Sleep(ctx, 20s)); };
+  answer_ = [](const Context& ctx, http::Incoming&, http::Reply&) { (void)Sleep(ctx, 20s); };
   const Result<std::string> late = Execute(std::move(slow));
   ASSERT_FALSE(late);
   EXPECT_TRUE(late.error().Is<DeadlinePassed>());

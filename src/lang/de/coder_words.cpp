@@ -53,11 +53,11 @@ const std::string kProjectTask =
 const requests::ProjectWords kProjects = {
     .before = {"in", "im", "bei", "beim", "für", "fürs"},
     .before_any = {"in", "im"},
-    .no_projects = {"der",     "die",     "das",    "dem",     "den",    "des",    "ein",    "eine",   "einen",
-                    "einem",   "einer",   "meinem", "meiner",  "meinen", "diesem", "dieser", "diesen", "dieses",
-                    "unserem", "unserer", "ihm",    "ihr",     "ihn",    "ihnen",  "es",     "mir",    "dir",
-                    "uns",     "zukunft", "ruhe",   "ordnung", "zwei",   "drei",   "allen",  "allem",  "alle",
-                    "jedem",   "jeder",   "zeile",  "datei",   "ordner"},
+    .no_projects = {"der",     "die",     "das",    "dem",     "den",    "des",     "ein",     "eine",   "einen",
+                    "einem",   "einer",   "meinem", "meiner",  "meinen", "diesem",  "dieser",  "diesen", "dieses",
+                    "unserem", "unserer", "ihm",    "ihr",     "ihn",    "ihnen",   "es",      "mir",    "dir",
+                    "uns",     "zukunft", "ruhe",   "ordnung", "zwei",   "drei",    "allen",   "allem",  "alle",
+                    "jedem",   "jeder",   "zeile",  "datei",   "ordner", "deutsch", "englisch"},
     .labels = {"projekt", "repo"},
     .article = "",
 };
@@ -73,7 +73,7 @@ std::string Addition(std::string_view verb, const std::string& work) {
 requests::CoderWords CoderWords(requests::Filter& filter, std::span<const std::string> names) {
   const std::string agent = requests::NamesPattern(names);
   return {
-      .correction = filter.Add({kCorrection}),
+      .correction = filter.Add({kCorrection, kSecondCommand}),
       .negation = filter.Add({R"((?i)^(?:sag|sage|lass|lasse)\s+\S+(?:\s+code)?\s+(?:nicht|nichts|kein|keine)\b)"}),
       .doing = filter.Add(Doing(agent)),
       .done = filter.Add({kStart + R"(ist\s+)" + agent + kNow + kInProject +

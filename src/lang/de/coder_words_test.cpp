@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "lang/de/requests.h"
 
 namespace kesp::lang::de {
@@ -56,6 +56,7 @@ TEST(GermanCoder, IsToldWhatToDo) {
            {"Claude soll in Tests den Fehler für die Heizung suchen"}},
           {"coder.request | text einen Bericht für mich schreiben", {"Lass Claude einen Bericht für mich schreiben"}},
           {"coder.request | text in Ruhe", {"Lass Claude in Ruhe"}},
+          {"coder.request | text in 10 Minuten neu starten", {"Sag Claude, er soll in 10 Minuten neu starten"}},
           {"coder.request | project Alpha | text der Export ist langsam",
            {"Neue Aufgabe für Alpha: der Export ist langsam",
             "Leg für das Projekt Alpha eine Aufgabe an: der Export ist langsam."}},
@@ -65,7 +66,7 @@ TEST(GermanCoder, IsToldWhatToDo) {
           {"-",
            {"Lass Claude nicht deployen", "Sag Claude nichts", "Claude soll die Tests in Beta reparieren",
             "Neue Aufgabe für Beta: der Export ist langsam", "Füge Milch zu Einkaufsliste hinzu",
-            "Sag Claude, er soll äh nein, lass es"}},
+            "Sag Claude, er soll äh nein, lass es", "Sag Claude, er soll die Tests reparieren, und ruf Anna an"}},
       });
 }
 

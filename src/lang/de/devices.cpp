@@ -142,7 +142,8 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
   return {
       {kDeviceFunction, {"auf", "im", "in", "mit", "und", "oder", "für", "an", "aus", "ein", "nicht", "kein", "keine",
                          "bitte", "mal", "heller", "dunkler", "dass", "ob", "wenn", "was", "wie", "noch", "auch",
-                         "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall"}},
+                         "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall",
+                         "außer", "bis", "kurz", "prozent", "wecker", "timer"}},
       {kDeviceVerb, {"mach", "mache", "macht", "schalt", "schalte", "schaltet", "stellt", "stell", "stelle", "setz",
                      "setze", "dimm", "dimme", "ruf", "rufe", "schreib", "schreibe", "sag", "sage", "leg", "lege",
                      "trag", "trage", "erinner", "erinnere", "frag", "frage", "knips", "knipse"}},

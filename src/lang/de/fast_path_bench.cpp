@@ -3,7 +3,7 @@
 #include "lang/de/fast_path.h"
 #include "lang/de/requests.h"
 #include "lang/de/time.h"
-#include "lang/requests/bench.h"
+#include "lang/requests/speed_for_tests.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -19,7 +19,7 @@ requests::Understand CompileMatcher() {
 const bool kMeasured = requests::Measure({
     .compile_matcher = CompileMatcher,
     .requests = Requests,
-    .sentences = KESP_TESTDATA "/sentences_de.txt",
+    .sentences = KESP_ROOT "/testdata/sentences_de.txt",
     .hostile =
         {{"", "a "}, {"Notiz ", "um "}, {"Licht ", "im Bad "}, {"hat Anna ", "schon "}, {"Erinnere mich ", "um 8 "}},
 });

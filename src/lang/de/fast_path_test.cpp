@@ -252,7 +252,45 @@ TEST(GermanFastPath, Devices) {
       });
 }
 
-TEST(GermanFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), KESP_TESTDATA "/sentences_de.txt"); }
+// A model may understand these; by their wording alone something else would be done.
+TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
+  core::Expect(
+      Understood,
+      {
+          {"G12",
+           {"Antworte ihr später", "Antworte ihr noch nicht", "Antworte ihr per Mail ja", "Antworte ihr mit einem Herz",
+            "Antworte auf die letzte Nachricht von Anna: ja", "Beantworte die erste Nachricht später",
+            "Nachricht an Anna schicken", "Nachricht an Anna dass ich komme", "Schreib Anna sofort, dass ich komme"}},
+          {"G02", {"Schreib Anna, dass ich um 8 komme, oder besser um 9", "Schreib Anna, dass ich komme, vergiss es"}},
+          {"G03", {"Schreib Anna, dass ich komme, und stell einen Timer auf zehn Minuten"}},
+          {"-", {"Sag Anna Bescheid, dass ich komme", "Setz Milch auf die Einkaufsliste und Öl auf die Autoliste"}},
+
+          {"G07",
+           {"Sag den Termin mit Anna nicht ab", "Verschieb den Termin mit Anna nicht auf Freitag",
+            "Hak den Müll nicht ab", "Setz Milch nicht auf die Einkaufsliste",
+            "Erinnere mich morgen nicht an den Müll"}},
+          {"G08",
+           {"Sag den Termin am Montag und am Dienstag ab", "Meeting morgen um 10 auf 11 Uhr",
+            "Erinnere mich jeden Tag um 8 und 20 Uhr an die Tabletten"}},
+          {"G13", {"Meeting morgen um 10 fällt aus", "Meeting morgen ist erst um 11"}},
+          {"G12",
+           {"Trag Milch in die Einkaufsliste ein", "Aufgabe Müll rausbringen ist erledigt", "Notiz vorlesen",
+            "Erinnere mich eine Stunde vor dem Termin", "Erinnere mich eine Stunde vor dem Termin morgen",
+            "Erinnere mich nach dem Essen an die Tabletten", "Erinnere mich zweimal täglich an die Tabletten"}},
+
+          {"-", {"Stell den Wecker auf 7", "Mach den Wecker an", "Mach alle Lichter außer im Bad aus"}},
+
+          {"message.send | person ihr | text morgen um 10 passt | +reply | verbatim",
+           {"Antworte ihr morgen um 10 passt"}},
+          {"todo.complete | title Anna nicht vergessen", {"Hak die Aufgabe Anna nicht vergessen ab"}},
+          {"todo.create | person mich | title nach dem Paket zu fragen",
+           {"Erinnere mich daran, nach dem Paket zu fragen"}},
+          {"todo.create | time bis Freitag | title Bericht | title_rest fertig machen",
+           {"Aufgabe Bericht bis Freitag fertig machen"}},
+      });
+}
+
+TEST(GermanFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), KESP_ROOT "/testdata/sentences_de.txt"); }
 
 TEST(GermanFastPath, Feedback) {
   for (const std::string_view text :

@@ -118,6 +118,7 @@ requests::MailWords MailWords(requests::Filter& filter) {
            R"(s?\s+(?:hab|habe)\s+ich|(?:hab|habe)\s+ich\s+(?:eine?\s+)?)" + kMail + R"(s?|gibt\s+es\s+(?:eine?\s+)?)" +
            kMail + R"(s?)\b\s*(?P<rest>.*?\d\.\d{1,2}\.|.*?)(?:\s*\b(?:bekommen|erhalten|gekriegt|bitte))*)" + kEnd}),
       .criteria = SearchWords(filter),
+      .second_command = filter.Add({kSecondCommand}),
       .several_people = filter.Add(requests::SeveralNames("und")),
       .names_mail = filter.Add({"(?i)^lies|mail"}),
       .follow_up = filter.Add({"(?i)^und |nächste"}),

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "lang/de/requests.h"
 
 namespace kesp::lang::de {
@@ -76,7 +76,10 @@ TEST(GermanMail, IsWritten) {
                     {"Schreib eine Mail an Anna, Bob und Carl: hallo", "schreib eine mail an anna, bob und carl: hallo",
                      "Schreib eine Mail an Anna und Bob, dass ich komme", "Schreib Anna und Bob eine Mail: hallo",
                      "Leite sie an Anna und Bob weiter", "Weiterleiten an Anna, Bob und Carl",
-                     "Antworte auf die Mail von Anna, Bob und Carl: hallo", "Schreib Anna heute eine Mail: hallo"}},
+                     "Antworte auf die Mail von Anna, Bob und Carl: hallo", "Schreib Anna heute eine Mail: hallo",
+                     "Schreib eine Mail an Anna oder Bob: hallo", "Schreib eine Mail an Anna wegen Urlaub: hallo",
+                     "Schreib Anna eine Mail, dass ich krank bin, und sag den Termin ab",
+                     "Leite sie an Anna weiter, und lösch sie", "Leite sie an Anna weiter, ach doch nicht"}},
                });
 }
 

@@ -77,8 +77,9 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .send_emoji = filter.Add(
           {R"((?i)^(?:schick|schicke)\s+)" + kPerson + R"(\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^(?:die|der|den)\s+)" + kWhich + "$"}),
-      .question = filter.Add({R"(\?$)", R"((?i)^(?:hey\s*,?\s+)?(?:was|we[rnm]|wessen|wie|wo|wohin|woher|wann|)"
-                                        R"(warum|wieso|weshalb|welche[rmns]?)\s)"}),
+      .question = filter.Add({R"(\?$)", R"((?i)\bnicht\b)",
+                              R"((?i)^(?:hey\s*,?\s+)?(?:was|we[rnm]|wessen|wie|wo|wohin|woher|wann|)"
+                              R"(warum|wieso|weshalb|welche[rmns]?)\s)"}),
       .names = NameWords(filter),
       .joined = filter.Add({R"((?i)^(?P<p>.+)\s+(?:von|vom|auf|bei|über|via|per|in|im)\s+(?P<a>.+)$)"}),
       .unread = {"ungelesen", "offen"},

@@ -8,7 +8,14 @@
 namespace kesp::lang::de {
 
 // Who corrects himself is not understood by rules.
-inline const std::string kCorrection = R"((?i)\b(?:nein|nee|äh|ähm|quatsch|sorry|korrektur|ich\s+meine)\b)";
+inline const std::string kCorrection =
+    R"((?i)\b(?:nein|nee|äh|ähm|quatsch|sorry|korrektur|ich\s+meine|)"
+    R"(oder\s+(?:besser|lieber)|besser\s+gesagt|vergiss\s+es|ach\s+(?:doch|lass))\b)";
+
+// Neither is who asks for something else too. What stands behind a colon is dictated.
+inline const std::string kSecondCommand =
+    R"((?i)^[^:]*\b(?:und|dann)\s+(?:dann\s+)?(?:(?:ruf|schreib|sag|schick|erinner|stell|verschieb|leit|antwort|)"
+    R"(lösch)e?)\b)";
 
 inline const std::string kWeekday = "(?:montag|dienstag|mittwoch|donnerstag|freitag|samstag|sonntag)";
 
@@ -18,9 +25,10 @@ inline const std::string kMailsOrPost = "(?:(?:e-?)?mails?|post)";
 // A time is no name. Weekdays are surnames too: "Anna Freitag".
 inline requests::NameWords NameWords(requests::Filter& filter) {
   return {
-      .no_names = filter.Add({R"((?i)\b(?:zuletzt|(?:vor)?letzte[mnrs]?|eben|gerade|vorhin|heute|(?:vor)?gestern|)"
-                              R"(gleich|nachher|morgen|woche|monat|jahr)\b)",
-                              R"((?i)(?:^|\b(?:am|diese[nr]|bis)\s+))" + kWeekday + R"(\b)"}),
+      .no_names =
+          filter.Add({R"((?i)\b(?:zuletzt|(?:vor)?letzte[mnrs]?|eben|gerade|vorhin|heute|(?:vor)?gestern|)"
+                      R"(gleich|nachher|morgen|woche|monat|jahr|nicht|oder|wegen|cc|auf\s+(?:deutsch|englisch))\b)",
+                      R"((?i)(?:^|\b(?:am|diese[nr]|bis)\s+))" + kWeekday + R"(\b)"}),
       .followers = {"bekommen", "erhalten", "gekriegt", "gekommen", "da", "bitte", "mal", "noch", "schon", "jetzt"},
   };
 }

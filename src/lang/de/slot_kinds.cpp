@@ -18,6 +18,9 @@ constexpr size_t kEventCompound = 8;
 
 bool IsTitle(Tokens run) { return IsText(run) && !run.front().word.Is(kRecipientLead); }
 bool IsList(Tokens run) { return run.back().norm.ends_with("liste") || run.back().norm.ends_with("list"); }
+bool IsItem(Tokens run) {
+  return std::ranges::none_of(run, [](const Token& token) { return token.norm.ends_with("liste"); });
+}
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
 bool IsCaptureVerb(Tokens run) { return run.front().word.Is(kCaptureVerb) && !run.front().capitalized; }
 
@@ -63,7 +66,7 @@ bool IsEventReference(Tokens run) {
 std::vector<fastpath::SlotKind> SlotKinds() {
   return {
       {.name = "channel", .max = 1},
-      {.name = "item", .max = 6, .content = Content::kTitle},
+      {.name = "item", .max = 6, .content = Content::kTitle, .check = IsItem},
       {.name = "topic", .max = 6, .content = Content::kTitle},
       {.name = "person", .max = 3, .check = IsPerson},
       {.name = "person1", .max = 1, .check = IsPerson},
@@ -92,7 +95,8 @@ std::vector<fastpath::WordSet> WordSets() {
                   "übermorgen", "gestern", "allen", "alle", "jemandem", "jemand", "kunden", "und", "oder", "mit", "von",
                   "für", "fürs", "an", "auf", "zu", "im", "am", "um", "bis", "montag", "dienstag", "mittwoch",
                   "donnerstag", "freitag", "samstag", "sonntag", "nächste", "nächsten", "diese", "dieser", "kommenden",
-                  "zededa", "licht", "lampe", "lampen", "heizung", "tür", "fenster"}},
+                  "zededa", "licht", "lampe", "lampen", "heizung", "tür", "fenster",
+                  "bescheid", "konto", "cc"}},
       {kPossessive, {"mein", "meine", "meiner", "meinem", "meinen", "unser", "unsere", "unserem", "unserer",
                      "unseren"}},
       {kEventWord, {"termin", "meeting", "besprechung", "call", "telko", "jour", "uhr-meeting", "uhr-termin"}},

@@ -1,15 +1,42 @@
-#include "fastpath/taken.h"
+#include <algorithm>
+
+#include "fastpath/objections.h"
 #include "lang/de/fast_path_parts.h"
 
 namespace kesp::lang::de {
 namespace {
 
+// "…, dass ich komme" is no text as it stands.
+std::optional<fastpath::Refusal> ReportedSpeech(const fastpath::Taken& taken) {
+  const fastpath::Capture* text = taken.Find("text");
+  if (text == nullptr || text->run.data()[-1].IsColon()) return std::nullopt;
+  const std::string_view first = text->run.front().norm;
+  if (first != "dass" && first != "ob") return std::nullopt;
+  return fastpath::Refusal{"G12", "reported speech in place of a text"};
+}
+
+std::optional<fastpath::Refusal> UnclearOverride(const fastpath::Taken& taken) {
+  auto refusal = ReportedSpeech(taken);
+  return refusal ? refusal : fastpath::UnclearRecipient(taken);
+}
+
 // "Antworte auf die zweite Mail …" means no message.
 std::optional<fastpath::Refusal> ReplyToOther(const fastpath::Taken& taken) {
+  if (auto refusal = fastpath::UnclearText(taken)) return refusal;
+  if (auto refusal = ReportedSpeech(taken)) return refusal;
   const fastpath::Capture* text = taken.Find("text");
   if (text == nullptr || &text->run.data()[-1] != &taken.Find("ordinal")->run.back()) return std::nullopt;
   if (!text->run.front().capitalized) return std::nullopt;
   return fastpath::Refusal{"G12", "reply to something else " + fastpath::Quote(text->run.front().raw)};
+}
+
+// "Trag Milch in die Einkaufsliste ein" makes no appointment.
+std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
+  const auto is_place = [](const fastpath::Token& token) {
+    return token.norm.ends_with("liste") || token.norm.ends_with("buch") || token.norm == "kalender";
+  };
+  if (std::ranges::none_of(taken.Find("tt")->run, is_place)) return fastpath::NoNewEvent(taken);
+  return fastpath::Refusal{"G12", "a list or a calendar is no part of the title"};
 }
 
 std::vector<fastpath::Template> SystemTemplates() {
@@ -220,7 +247,8 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "<sayverb> [<article>] {person} [per {channel}] (direkt|sofort) [[,] ohne nachfrage] (:|,) {text}",
-           }},
+           },
+       .objection = UnclearOverride},
       {.id = "message.clause",
        .patterns =
            {
@@ -313,7 +341,8 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "[(neuer|neuen|ein|einen)] {tt=(<eventword>) {_}} [(anlegen|eintragen)]",
                "(trag|trage) [<self>] {tt} ein",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
-           }},
+           },
+       .objection = UnclearEvent},
   };
 }
 

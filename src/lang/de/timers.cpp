@@ -28,9 +28,8 @@ constexpr time::Rewrite kSpelling[] = {
 };
 
 constexpr time::Rewrite kSeries[] = {
-    {"jeden werktag", "werktags"},      {"an werktagen", "werktags"}, {"an jedem werktag", "werktags"},
-    {"jeden tag", "täglich"},           {"jeden morgen", "täglich"},  {"montags bis freitags", "werktags"},
-    {"montag bis freitag", "werktags"},
+    {"jeden werktag", "werktags"}, {"an werktagen", "werktags"},         {"an jedem werktag", "werktags"},
+    {"jeden tag", "täglich"},      {"montags bis freitags", "werktags"}, {"montag bis freitag", "werktags"},
 };
 
 constexpr std::string_view kValueLeads[] = {"auf "};

@@ -1,6 +1,6 @@
 #include "lang/de/timers.h"
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -34,6 +34,7 @@ TEST(ClockCommand, SetsAlarms) {
       {"clock.alarm | definite true | time 7 uhr", {"Stell den Wecker auf 7 Uhr", "Stell den Wecker jetzt auf 7 Uhr"}},
       {"clock.alarm | time morgen um 6", {"Weck mich morgen um 6", "Weck mich bitte morgen um 6 auf"}},
       {"clock.alarm | time werktags um 7", {"weck mich jeden Werktag um 7", "Wecker montag bis freitag um 7"}},
+      {"clock.alarm | time jeden morgen um 7", {"weck mich jeden Morgen um 7"}},
       {"clock.alarm | time morgen früh", {"Stell einen Wecker für morgen früh"}},
       {"clock.alarm | name Pizza | time 7 uhr", {"Wecker Pizza 7 Uhr"}},
       {"clock.alarm | name Geburtstag | time 8 uhr", {"Geburtstagswecker auf 8 Uhr"}},

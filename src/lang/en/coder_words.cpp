@@ -33,8 +33,9 @@ std::string Needs(const std::string& agent) {
 const requests::ProjectWords kProjects = {
     .before = {"in", "on", "for"},
     .before_any = {"in"},
-    .no_projects = {"the",   "a",   "an",   "this", "that", "my",   "his",    "her", "its", "it",
-                    "their", "our", "your", "them", "line", "file", "folder", "to",  "and", "with"},
+    .no_projects = {"the",   "a",     "an",   "this", "that",  "my",   "his",    "her", "its",    "it",
+                    "their", "our",   "your", "them", "line",  "file", "folder", "to",  "and",    "with",
+                    "order", "again", "half", "two",  "three", "four", "five",   "ten", "german", "english"},
     .labels = {"project", "repo"},
     .article = "the",
 };
@@ -44,7 +45,8 @@ const requests::ProjectWords kProjects = {
 requests::CoderWords CoderWords(requests::Filter& filter, std::span<const std::string> names) {
   const std::string agent = requests::NamesPattern(names);
   return {
-      .correction = filter.Add({kCorrection}),
+      .correction = filter.Add({kCorrection, R"((?i)\band\s+(?:then\s+)?(?:remind\b|)"
+                                             R"((?:call|tell|ask|text|email)\s+(?-i:\p{Lu})))"}),
       .negation = filter.Add({R"((?i)^(?:tell|ask|have|let|get)\s+\S+(?:\s+code)?\s+(?:not|never)\b|\bdon'?t\b)"}),
       .doing = filter.Add(Doing(agent)),
       .done = filter.Add({kStart + R"((?:is|has)\s+)" + agent + kInProject +

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "lang/en/requests.h"
 
 namespace kesp::lang::en {
@@ -49,12 +49,15 @@ TEST(EnglishCoder, IsToldWhatToDo) {
           {"coder.request | text go on vacation", {"Tell Claude to go on vacation"}},
           {"coder.request | text log in to the server", {"Tell Claude to log in to the server"}},
           {"coder.request | text fix it in the parser", {"Tell Claude to fix it in the parser"}},
+          {"coder.request | text restart in 10 minutes", {"Tell Claude to restart in 10 minutes"}},
+          {"coder.request | text log in again", {"Tell Claude to log in again"}},
           {"coder.request | text not push", {"tell Claude to not push"}},
           {"coder.request | project billing | text export is slow", {"Create a ticket for billing: export is slow"}},
           {"coder.request | project sync | text add retries", {"add retries to the sync project"}},
           {"-",
            {"Tell Claude not to push", "don't tell Claude anything", "Tell Claude to push, scratch that",
-            "Claude should clean up the parser in invoices", "add milk to the shopping list"}},
+            "Claude should clean up the parser in invoices", "add milk to the shopping list",
+            "Tell Claude to fix the tests and call Anna"}},
       });
 }
 

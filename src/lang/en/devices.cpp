@@ -17,6 +17,7 @@ const home::Vocabulary& Home() {
 
 // Of a device, a room or a scene.
 bool IsName(Tokens run) {
+  if (run.back().norm == "alarm") return false;  // one that rings; an "alarm system" is a device
   return !run.HasPunctuation() && !run.HasSentenceEnd() && !run.AnyIs(kDeviceFunction | kDeviceVerb) &&
          !run.front().word.Is(kDeviceDeterminer);
 }
@@ -123,7 +124,7 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
   return {
       {kDeviceFunction, {"to", "in", "on", "off", "at", "and", "or", "for", "with", "not", "don't", "please",
                          "brighter", "dimmer", "darker", "if", "what", "how", "is", "it", "up", "down", "of", "percent",
-                         "everywhere"}},
+                         "everywhere", "except", "but", "from", "timer", "timers", "alarms"}},
       {kDeviceVerb, {"turn", "switch", "set", "make", "dim", "put", "call", "text", "tell", "ask", "remind", "add",
                      "change"}},
       {kDeviceDeterminer, {"the", "my", "our", "a", "an"}},

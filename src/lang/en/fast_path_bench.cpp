@@ -3,7 +3,7 @@
 #include "lang/en/fast_path.h"
 #include "lang/en/requests.h"
 #include "lang/en/time.h"
-#include "lang/requests/bench.h"
+#include "lang/requests/speed_for_tests.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -19,7 +19,7 @@ requests::Understand CompileMatcher() {
 const bool kMeasured = requests::Measure({
     .compile_matcher = CompileMatcher,
     .requests = Requests,
-    .sentences = KESP_TESTDATA "/sentences_en.txt",
+    .sentences = KESP_ROOT "/testdata/sentences_en.txt",
     .hostile = {{"", "a "},
                 {"note ", "at "},
                 {"turn on the light ", "in the kitchen "},

@@ -25,6 +25,8 @@ enum Set : fastpath::Traits {
   kDeviceFunction = 1 << 9,  // never part of a device's or a room's name
   kDeviceVerb = 1 << 10,
   kDeviceDeterminer = 1 << 11,  // cannot begin one
+
+  kEventThing = 1 << 12,  // of an event and no event itself: its "notes"
 };
 
 fastpath::Lexicon Lexicon();

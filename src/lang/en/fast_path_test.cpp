@@ -227,7 +227,41 @@ TEST(EnglishFastPath, Devices) {
       });
 }
 
-TEST(EnglishFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), KESP_TESTDATA "/sentences_en.txt"); }
+// A model may understand these; by their wording alone something else would be done.
+TEST(EnglishFastPath, RatherRefusesThanDoesWrong) {
+  core::Expect(
+      Understood,
+      {
+          {"G12",
+           {"Reply to her later", "Reply to her email: sure", "Reply to her with a heart", "Reply to him that I agree",
+            "Send a message to Anna tomorrow that I'm late", "Send a message to Anna on WhatsApp: I'm late",
+            "Send a message to Anna saying I'm late"}},
+          {"G02", {"Text Anna that I'll be there at eight or better nine", "Text Anna that I'm late never mind"}},
+          {"G03", {"Text Anna that I'm late and turn off the lights", "Cancel my appointment and reschedule it"}},
+
+          {"G07", {"Move the meeting with Anna not to Friday", "Remind me tomorrow not to call Anna"}},
+          {"G08", {"Cancel the meeting on Monday and Tuesday", "Remind me every day at 8 and 20 to call Anna"}},
+          {"G13", {"Meeting tomorrow is at 11", "Meeting tomorrow at 10 won't happen"}},
+          {"G12",
+           {"Add call Anna to my todo list tomorrow", "Task take out the trash is done",
+            "Remind me 10 minutes before the meeting", "Remind me to call Anna an hour before the meeting tomorrow",
+            "Remind me to call Anna before Friday", "Remind me to take 2 pills every 4 hours"}},
+          {"-",
+           {"Cancel the meeting notes", "Set my alarm to 7", "Turn on the alarm",
+            "Turn off everything except the fridge", "Turn off all the lights except in the kitchen"}},
+          {"G09", {"Dim the lights by 30 percent"}},
+
+          {"message.send | person her | text tomorrow works | +reply | verbatim", {"Reply to her tomorrow works"}},
+          {"message.send | person her | text on my way | +reply | verbatim", {"Reply to her on my way"}},
+          {"reminder.create | person me | time tomorrow | title call Anna before the meeting",
+           {"Remind me tomorrow to call Anna before the meeting"}},
+          {"device.on | target alarm system", {"Turn on the alarm system"}},
+      });
+}
+
+TEST(EnglishFastPath, KeepsWordsWhole) {
+  fastpath::ExpectWholeSpans(Matcher(), KESP_ROOT "/testdata/sentences_en.txt");
+}
 
 TEST(EnglishFastPath, Feedback) {
   for (const std::string_view text : {"That's wrong", "No, that’s not what I meant", "You got it wrong", "Wrong answer",

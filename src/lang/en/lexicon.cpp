@@ -5,8 +5,10 @@ namespace kesp::lang::en {
 // clang-format off
 fastpath::Lexicon Lexicon() {
   return {
-      .corrections = {"no", "nope", "uh", "um", "umm", "erm", "er", "oops", "sorry", "actually", "correction"},
-      .correction_phrases = {"no wait", "wait no", "scratch that", "i mean", "make that", "not for", "or rather"},
+      .corrections = {"no", "nope", "uh", "um", "umm", "erm", "er", "oops", "sorry", "actually", "correction",
+                      "nevermind"},
+      .correction_phrases = {"no wait", "wait no", "scratch that", "i mean", "make that", "not for", "or rather",
+                             "or better", "forget it"},
       .hedges = {"maybe", "perhaps", "probably", "possibly", "might", "guess", "somehow", "whatever"},
       .hedge_phrases = {"i think", "not sure", "kind of", "sort of", "or something"},
       .negations = {"not", "don't", "never", "no", "doesn't", "didn't", "won't", "can't", "nothing"},
@@ -16,14 +18,16 @@ fastpath::Lexicon Lexicon() {
       .imperatives = {"call", "text", "write", "tell", "ask", "buy", "get", "make", "send", "order", "add", "put",
                       "book", "schedule", "remind", "note", "check", "pay", "email", "bring", "pick", "fix", "clean",
                       "cancel", "delete", "plan", "create", "set", "move", "message", "reply", "invite", "remove",
-                      "ping"},
+                      "ping", "turn", "switch", "start", "wake", "forward", "reschedule"},
       .intent_words = {"todo", "todos", "task", "meeting", "appointment", "idea", "note", "reminder", "message",
                        "remind"},
       .conjunctions = {"and", "then", "also", "afterwards", "plus"},
       .conditions = {"if", "once", "whenever", "unless", "when"},
       .calculations = {"how much", "how many", "calculate", "what is the total"},
       .delete_verbs = {"delete", "remove", "erase", "clear", "wipe"},
-      .cancelled = {"cancelled", "canceled", "postponed", "rescheduled", "moved", "off"},
+      .cancelled = {"cancelled", "canceled", "postponed", "rescheduled", "moved", "off",
+                    "cancel", "postpone", "reschedule", "accept", "decline", "confirm",
+                    "is", "isn't", "won't", "starts"},
       .event_words = {"meeting", "appointment", "event", "new"},
       .being = {"be"},
       .day_words = {"monday", "tuesday", "wednesday", "thursday", "friday", "saturday", "sunday",
@@ -40,6 +44,11 @@ fastpath::Lexicon Lexicon() {
       .recurrence = {"daily", "weekly", "monthly", "yearly", "hourly", "every", "each", "weekdays",
                      "mondays", "tuesdays", "wednesdays", "thursdays", "fridays", "saturdays", "sundays"},
       .max_words = 40,
+
+      .text_leads = {"not", "that", "to", "about", "with", "by", "via", "from", "saying", "asking", "wishing", "and",
+                     "please", "email", "mail", "message", "text", "delete"},
+      .finished = {"done", "completed", "finished"},
+      .open_times = {"before", "after", "minutes", "hour", "hours", "twice"},
 
       .title_leading = {"the", "a", "an", "to"},
       .reminder_leading = {"to", "about", "that", "of", "please"},

@@ -91,6 +91,7 @@ requests::MailWords MailWords(requests::Filter& filter) {
                             R"(\s+(?:do\s+i\s+have|did\s+i\s+get)|(?:do\s+i\s+have|is\s+there)\s+an?\s+)" + kEmail +
                             R"()\b\s*(?P<rest>.*?)(?:\s*\bplease)?)" + kEnd}),
       .criteria = SearchWords(filter),
+      .second_command = filter.Add({kSecondCommand}),
       .several_people = filter.Add(requests::SeveralNames("and")),
       .names_mail = filter.Add({"(?i)^read|mail"}),
       .follow_up = filter.Add({"(?i)^and |next"}),

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "lang/en/requests.h"
 
 namespace kesp::lang::en {
@@ -69,7 +69,10 @@ TEST(EnglishMail, IsWritten) {
           {"-",
            {"Write an email to Anna, Bob and Carl: hi", "write an email to anna, bob and carl: hi",
             "Email Anna and Bob that we're late", "Forward it to Anna, Bob and Carl", "Forward it to Anna and Bob",
-            "Forward it to Anna, no, to Bob", "Email Anna today that we're late"}},
+            "Forward it to Anna, no, to Bob", "Email Anna today that we're late", "Forward it to Anna, no to Bob",
+            "Forward it to Anna actually Bob", "Forward it to Anna, Bob", "Forward it to Anna tomorrow",
+            "Forward it to Anna, then delete it", "Email Anna that I'm sick and cancel my meetings",
+            "Write an email to Anna cc Bob: hi"}},
       });
 }
 

@@ -74,8 +74,8 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .default_network = filter.Add(kDefaultNetwork),
       .send_emoji = filter.Add({R"((?i)^send\s+)" + kPerson + R"(\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^the\s+)" + kWhich + "$"}),
-      .question = filter.Add(
-          {R"(\?$)", R"((?i)^(?:hey\s*,?\s+)?(?:what|who|whom|whose|how|where|when|why|which)(?:'s|’s)?\s)"}),
+      .question = filter.Add({R"(\?$)", R"((?i)\bnot\b)",
+                              R"((?i)^(?:hey\s*,?\s+)?(?:what|who|whom|whose|how|where|when|why|which)(?:'s|’s)?\s)"}),
       .names = NameWords(filter),
       .joined = filter.Add({R"((?i)^(?P<p>.+)\s+(?:from|on|in|via|over|using)\s+(?P<a>.+)$)"}),
       .unread = {"unread"},

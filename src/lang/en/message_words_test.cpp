@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 #include "lang/en/requests.h"
 
 namespace kesp::lang::en {

@@ -19,7 +19,9 @@ bool IsTitle(Tokens run) { return IsText(run) && run.front().norm != "for"; }
 bool IsList(Tokens run) { return !run.AnyIs(kTodo) && run.back().norm.ends_with("list"); }
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
 bool IsTime(Tokens run) { return BeginsWithWord(run) && !run.AnyIs(kNoTime); }
-bool IsEvent(Tokens run) { return IsText(run) && run.AnyIs(kEventWord); }
+
+// The "meeting notes" are no meeting.
+bool IsEvent(Tokens run) { return IsText(run) && run.AnyIs(kEventWord) && !run.back().word.Is(kEventThing); }
 
 // An event that is named without such a word: "the dentist".
 bool IsEventReference(Tokens run) { return !run.HasPunctuation() && !run.AnyIs(kNoEvent); }
@@ -73,7 +75,7 @@ std::vector<fastpath::WordSet> WordSets() {
                   "via", "email", "e-mail", "text", "what", "when", "who", "where", "whether", "i'm", "it's", "let's",
                   "noon", "midnight",
                   "there", "everything", "something", "nothing", "nobody", "self", "myself",
-                  "light", "lights", "lamp", "lamps", "heating", "door", "doors", "window", "windows"}},
+                  "light", "lights", "lamp", "lamps", "heating", "door", "doors", "window", "windows", "cc"}},
       {kPossessive, {"my", "our"}},
       {kRelation, {"wife", "husband", "mom", "mother", "dad", "father", "boss", "brother", "sister", "son", "daughter",
                    "partner", "girlfriend", "boyfriend", "assistant", "accountant", "landlord"}},
@@ -83,6 +85,7 @@ std::vector<fastpath::WordSet> WordSets() {
       {kNoEvent, {"todo", "todos", "task", "tasks", "reminder", "reminders", "alarm", "alarms", "timer", "timers",
                   "light", "lights", "deadline", "delivery", "order", "message", "email", "money", "time",
                   "to", "and", "or", "if", "that", "it", "me", "you", "i", "please"}},
+      {kEventThing, {"reminder", "reminders", "room", "notes", "link", "invite"}},
       {kOrdinal, {"first", "second", "third", "fourth", "fifth", "last", "1st", "2nd", "3rd", "4th", "5th"}},
       {kTodo, {"todo", "todos", "task", "tasks"}},
       {kNoTime, {"todo", "open"}},

@@ -11,7 +11,7 @@ using fastpath::UnclearRecipient;
 // "Add lunch to my calendar tomorrow" is about no lunch to my calendar.
 std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
   const auto in_calendar = [](const fastpath::Token& a, const fastpath::Token& b) {
-    return a.norm == "my" && b.norm == "calendar";
+    return (a.norm == "my" && b.norm == "calendar") || (a.norm == "todo" && b.norm == "list");
   };
   const fastpath::Tokens title = taken.Find("tt")->run;
   if (std::ranges::adjacent_find(title, in_calendar) == title.end()) return fastpath::NoNewEvent(taken);

@@ -1,6 +1,6 @@
 #include "lang/en/time.h"
 
-#include "lang/time/corpus.h"
+#include "lang/time/corpus_for_tests.h"
 
 namespace kesp::lang::en {
 namespace {

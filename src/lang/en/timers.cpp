@@ -24,7 +24,7 @@ constexpr std::string_view kSigns[] = {
 
 constexpr std::string_view kIdle[] = {"please", "now", "just", "immediately", "finally"};
 
-constexpr std::string_view kNegations[] = {"not", "don't", "dont", "never"};
+constexpr std::string_view kNegations[] = {"not", "don't", "dont", "never", "from"};
 
 constexpr time::Rewrite kSpelling[] = {
     {"“", ""},      {"”", ""},      {"\"", ""},           {"!", ""}, {"?", ""}, {"…", " "}, {";", ","}, {"’", "'"},
@@ -34,7 +34,8 @@ constexpr time::Rewrite kSpelling[] = {
 constexpr time::Rewrite kSeries[] = {
     {"on weekdays", "every weekday"},
     {"weekdays at", "every weekday at"},
-    {"every morning", "every day"},
+    {"monday through friday", "every weekday"},
+    {"monday to friday", "every weekday"},
 };
 
 constexpr std::string_view kValueLeads[] = {"for ", "to ", "at "};
@@ -52,7 +53,7 @@ const Expression kWake(R"(^(?:wake|get) (?:me|us)(?: up)? (?P<time>.+)$)");
 constexpr std::string_view kNoNames[] = {
     // clang-format off
     "a", "an", "the", "my", "your", "this", "that", "another", "new", "any", "all", "both", "every", "each", "next",
-    "last", "current", "of", "on", "off", "to", "for", "up", "me", "us", "what", "which", "many",
+    "last", "first", "third", "current", "of", "on", "off", "to", "for", "up", "me", "us", "what", "which", "many",
     "hour", "hours", "minute", "minutes", "second", "seconds",
     "set", "start", "make", "create", "add", "cancel", "stop", "delete", "remove", "clear", "kill", "end", "dismiss",
     "disable", "pause", "hold", "freeze", "resume", "continue", "unpause", "restart", "change", "move", "update",

@@ -1,6 +1,6 @@
 #include "lang/en/timers.h"
 
-#include "core/intent_corpus.h"
+#include "core/corpus_for_tests.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -31,7 +31,9 @@ TEST(EnglishClockCommand, SetsAlarms) {
   Expect({
       {"clock.alarm | time at 7 am", {"wake me up at 7 am", "Wake me at 7 a.m. please"}},
       {"clock.alarm | time 7 am", {"set an alarm for 7 am", "alarm at 7 am"}},
-      {"clock.alarm | time every weekday at 7", {"set an alarm on weekdays at 7"}},
+      {"clock.alarm | time every weekday at 7",
+       {"set an alarm on weekdays at 7", "wake me up Monday through Friday at 7"}},
+      {"clock.alarm | time every morning at 7", {"wake me up every morning at 7"}},
       {"clock.alarm | time tomorrow at 7", {"set an alarm for tomorrow at 7"}},
       {"clock.alarm | name gym | time 6 am", {"set a gym alarm for 6 am", "set an alarm called gym for 6 am"}},
       {"clock.change | kind alarm | time 8 am", {"change my alarm to 8 am"}},

@@ -72,6 +72,7 @@ bool NamesSeveral(const Sentence& sentence, const Match& match, const MailWords&
 }
 
 std::optional<Intent> Writing(const Sentence& sentence, const MailWords& words) {
+  if (words.second_command.In(sentence)) return std::nullopt;
   const auto find = [&](const Phrases& phrases) { return FindNamed(phrases, sentence, words.questions.names); };
   const auto intent = [&](std::string_view capability, const Named& found, Spans spans) -> std::optional<Intent> {
     if (NamesSeveral(sentence, found.match, words)) return std::nullopt;

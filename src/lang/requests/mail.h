@@ -46,6 +46,7 @@ struct MailWords {
   Phrases search;         // "such Mails …"
   MailSearchWords criteria;
 
+  Phrases second_command;  // a text that goes on with one is not sent: "…, dass ich krank bin, und sag den Termin ab"
   Phrases several_people;  // what begins with several names, or is them: nobody knows whom a text is for
 
   Phrases names_mail;  // in `ordinal` and `date`: nothing else is meant

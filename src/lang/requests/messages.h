@@ -40,7 +40,7 @@ struct MessageWords {
   Phrases send_emoji;       // "schick p ein e"
 
   Phrases ordinal;   // what x may be: "die zweite Nachricht"
-  Phrases question;  // a sentence that is one links nobody
+  Phrases question;  // a question, or what is denied, links nothing
 
   NameWords names;
   Phrases joined;  // a person "p" and an account "a", or the other way round: "Anna auf WhatsApp"

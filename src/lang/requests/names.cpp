@@ -45,6 +45,8 @@ std::vector<std::string> SeveralNames(const std::string& conjunction) {
       "(?i)^" + kName + R"((?:(?:\s*,\s*|\s+)" + conjunction + R"(\s+|\s*,\s*))" + kName + R"()+\s*:)",
       // Without a colon only capital letters tell names from a text: "Anna, come and see".
       "^" + capitals + R"((?:\s*,\s*)" + capitals + R"()*\s*,?\s+)" + conjunction + R"(\s+)" + capitals + kRequestEnd,
+      "^" + capitals + R"((?:\s*,\s*)" + capitals + ")+" + kRequestEnd,
+      R"((?i)^[^:,]*,\s*(?:cc|copy|kopie)\b)",
       R"((?i)^\S+\s+)" + conjunction + R"(\s+\S+$)",
   };
 }

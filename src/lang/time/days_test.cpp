@@ -1,4 +1,4 @@
-#include "lang/time/corpus.h"
+#include "lang/time/corpus_for_tests.h"
 #include "lang/time/parse.h"
 
 namespace kesp::lang::time {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
-#include "lang/time/corpus.h"
+#include "lang/time/corpus_for_tests.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -96,13 +96,12 @@ std::string Told(const Phrase& phrase) {
   return text::Join(parts, ", ");
 }
 
-void Expect(const Language& language, const std::vector<Case>& cases) {
-  for (const auto& [answer, phrases] : cases) {
-    for (const std::string_view words : phrases) {
-      const auto phrase = ReadPhrase(Tokens(words, language), language);
-      EXPECT_EQ(phrase ? Told(*phrase) : phrase.error(), answer) << words;
-    }
-  }
+void Expect(const Language& language, const std::vector<core::Case>& cases) {
+  const auto read = [&language](std::string_view words) {
+    const auto phrase = ReadPhrase(Tokens(words, language), language);
+    return phrase ? Told(*phrase) : phrase.error();
+  };
+  core::Expect(read, cases);
 }
 
 TEST(Grammar, Clocks) {
@@ -192,27 +191,28 @@ TEST(Grammar, Days) {
 }
 
 TEST(Grammar, Series) {
-  Expect(German(), {
-                       {"rec=daily 1", {"täglich", "jeden Tag", "täglich einmal"}},
-                       {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags"}},
-                       {"rec=weekly 1 sun", {"sonntags", "jeden Sonntag"}},
-                       {"rec=daily 3", {"alle drei Tage", "jeden dritten Tag"}},
-                       {"rec=weekly 2", {"alle 2 Wochen", "jede zweite Woche"}},
-                       {"rec=weekly 2 fri", {"alle 2 Wochen am Freitag", "alle zwei Wochen freitags"}},
-                       {"rec=monthly 1 #2 tue", {"jeden zweiten Dienstag", "jeden zweiten Dienstag im Monat"}},
-                       {"rec=monthly 1 #-1 fri", {"jeden letzten Freitag im Monat"}},
-                       {"rec=monthly 1 -1.0", {"jeden Monatsletzten", "jeden letzten Tag im Monat"}},
-                       {"rec=monthly 1 15.0", {"jeden Monat am 15."}},
-                       {"rec=yearly 1 3.10", {"jedes Jahr am 3. Oktober", "jedes Jahr 3.10.2020"}},
-                       {"rec=daily 1 morgens", {"jeden Morgen"}},
-                       {"rec=weekly 1 mon, until=fri, at=8:30U1", {"jeden Montag bis Freitag um 8 Uhr 30"}},
-                       {"ab, day=mon, rec=daily 1, until=3.5.0", {"täglich ab Montag bis 3. Mai"}},
-                       {"rec=daily 1, count=10", {"täglich zehnmal", "täglich 10 mal"}},
-                       {"nicht verstanden: \"jeden\"",
-                        {"jeden 1. und 3. Montag", "jeden 6. Montag", "jeden Montag jeden Dienstag"}},
-                       {"nicht verstanden: \"jedes\"", {"jedes Jahr am 24."}},
-                       {"nicht verstanden: \"alle\"", {"alle Tage", "alle 0 Tage"}},
-                   });
+  Expect(
+      German(),
+      {
+          {"rec=daily 1", {"täglich", "jeden Tag", "täglich einmal"}},
+          {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags"}},
+          {"rec=weekly 1 sun", {"sonntags", "jeden Sonntag"}},
+          {"rec=daily 3", {"alle drei Tage", "jeden dritten Tag"}},
+          {"rec=weekly 2", {"alle 2 Wochen", "jede zweite Woche"}},
+          {"rec=weekly 2 fri", {"alle 2 Wochen am Freitag", "alle 2 Wochen Freitag", "alle zwei Wochen freitags"}},
+          {"rec=monthly 1 #2 tue", {"jeden zweiten Dienstag", "jeden zweiten Dienstag im Monat"}},
+          {"rec=monthly 1 #-1 fri", {"jeden letzten Freitag im Monat"}},
+          {"rec=monthly 1 -1.0", {"jeden Monatsletzten", "jeden letzten Tag im Monat"}},
+          {"rec=monthly 1 15.0", {"jeden Monat am 15."}},
+          {"rec=yearly 1 3.10", {"jedes Jahr am 3. Oktober", "jedes Jahr 3.10.2020"}},
+          {"rec=daily 1 morgens", {"jeden Morgen"}},
+          {"rec=weekly 1 mon, until=fri, at=8:30U1", {"jeden Montag bis Freitag um 8 Uhr 30"}},
+          {"ab, day=mon, rec=daily 1, until=3.5.0", {"täglich ab Montag bis 3. Mai"}},
+          {"rec=daily 1, count=10", {"täglich zehnmal", "täglich 10 mal"}},
+          {"nicht verstanden: \"jeden\"", {"jeden 1. und 3. Montag", "jeden 6. Montag", "jeden Montag jeden Dienstag"}},
+          {"nicht verstanden: \"jedes\"", {"jedes Jahr am 24."}},
+          {"nicht verstanden: \"alle\"", {"alle Tage", "alle 0 Tage"}},
+      });
   Expect(English(), {
                         {"rec=monthly 1 #1 #3 mon", {"jeden 1. und 3. montag im monat"}},
                         {"nicht verstanden: \"jeden\"", {"jeden 1. und 1. montag", "jeden 1. und 6. montag"}},

@@ -1,4 +1,4 @@
-#include "lang/time/corpus.h"
+#include "lang/time/corpus_for_tests.h"
 #include "lang/time/parse.h"
 
 namespace kesp::lang::time {
@@ -76,7 +76,7 @@ TEST(Periods, RemindOnOneDayAndHoldNoAppointment) {
 }
 
 TEST(Series, RemindAtTheNextReadingOfTheHour) {
-  const std::vector<Case> cases = {
+  const std::vector<core::Case> cases = {
       {"recurrence 2026-03-11T19:00 FREQ=DAILY assumption_relevant Q1 U3 | recurrence 2026-03-12T07:00 FREQ=DAILY",
        {"täglich um 7", "jeden Tag um 7 Uhr"}},
       {"recurrence 2026-03-11T15:00 FREQ=DAILY assumption_minor Q1 U3", {"täglich um 3"}},
@@ -162,11 +162,11 @@ TEST(Series, TakeTheHoursOfAppointments) {
 }
 
 TEST(SpecialWords, MeanWhatTheHourAllows) {
-  const std::vector<Case> vague = {{"ambiguous V3 -- unbestimmt", {"bald", "gleich"}},
-                                   {"ambiguous V1 -- liegt in der Vergangenheit", {"gestern", "vorhin"}},
-                                   {"no_due high assumption_minor X4", {"zeitnah"}},
-                                   {"no_due assumption_minor X4", {"demnächst"}},
-                                   {"no_due sure X4", {"irgendwann"}}};
+  const std::vector<core::Case> vague = {{"ambiguous V3 -- unbestimmt", {"bald", "gleich"}},
+                                         {"ambiguous V1 -- liegt in der Vergangenheit", {"gestern", "vorhin"}},
+                                         {"no_due high assumption_minor X4", {"zeitnah"}},
+                                         {"no_due assumption_minor X4", {"demnächst"}},
+                                         {"no_due sure X4", {"irgendwann"}}};
   Expect(kGerman, TimeKind::kReminder, kWednesday, vague);
   Expect(kGerman, TimeKind::kDeadline, "2026-03-13T17:59:00+01:00",
          {{"deadline 2026-03-13 2026-03-13T18:00 sure X1", {"eod", "bis eod", "cob"}},

@@ -19,7 +19,7 @@ constexpr struct SeriesForm {
     {"A", kWeekly},
     {"alle N tag|tage", kDaily, Tells::kInterval},
     {"alle N woche|wochen A", kWeekly, Tells::kInterval},
-    {"alle N woche|wochen am W", kWeekly, Tells::kInterval},
+    {"alle N woche|wochen am? W", kWeekly, Tells::kInterval},
     {"alle N woche|wochen", kWeekly, Tells::kInterval},
     {"alle N monate", kMonthly, Tells::kInterval},
     {"E tag", kDaily},

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "base/http/stream.h"
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 
 namespace kesp::http {
 

@@ -1,4 +1,4 @@
-#include "capture/record.h"
+#include "capture/capture.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "store/tasks.h"
+#include "store/task_register.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "base/log.h"
-#include "base/temp_folder.h"
+#include "base/temp_folder_for_tests.h"
 
 namespace kesp::store {
 namespace {

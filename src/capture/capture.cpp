@@ -1,4 +1,4 @@
-#include "capture/record.h"
+#include "capture/capture.h"
 
 #include "base/text.h"
 #include "core/request.h"

@@ -1,4 +1,4 @@
-#include "store/tasks.h"
+#include "store/task_register.h"
 
 #include <algorithm>
 #include <ranges>

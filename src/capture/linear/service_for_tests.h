@@ -57,28 +57,28 @@ class TestService final {
 
   // The next request whose document holds `word` goes wrong.
   void Fail(std::string word, Fault fault) {
-    const std::lock_guard lock(mutex_);
+    const std::unique_lock lock(mutex_);
     faults_.insert_or_assign(std::move(word), fault);
   }
 
   // How many requests' documents held `word` so far.
   long Count(std::string_view word) const {
-    const std::lock_guard lock(mutex_);
+    const std::unique_lock lock(mutex_);
     return std::ranges::count_if(documents_, [word](const std::string& text) { return text.contains(word); });
   }
 
   void Add(Issue issue) {
-    const std::lock_guard lock(mutex_);
+    const std::unique_lock lock(mutex_);
     issues_.push_back(std::move(issue));
   }
 
   std::vector<Issue> Issues() const {
-    const std::lock_guard lock(mutex_);
+    const std::unique_lock lock(mutex_);
     return issues_;
   }
 
   void SetStates(json::Array states) {
-    const std::lock_guard lock(mutex_);
+    const std::unique_lock lock(mutex_);
     states_ = std::move(states);
   }
 
@@ -97,7 +97,7 @@ class TestService final {
     const std::string_view key = http::Find(request.headers, "Authorization");
     std::optional<Fault> fault;
     {
-      const std::lock_guard lock(mutex_);
+      const std::unique_lock lock(mutex_);
       documents_.push_back(document);
       const auto planned =
           std::ranges::find_if(faults_, [&](const auto& plan) { return document.contains(plan.first); });
@@ -149,7 +149,7 @@ class TestService final {
   }
 
   json::Value Answer(std::string_view document, const json::Value& variables) {
-    const std::lock_guard lock(mutex_);
+    const std::unique_lock lock(mutex_);
     const json::Value& input = variables["in"];
     const auto issue = std::ranges::find_if(issues_, [id = variables["id"].Text()](const Issue& other) {
       return id != nullptr && (other.id == *id || other.identifier == *id);
@@ -170,7 +170,7 @@ class TestService final {
   }
 
   json::Value Create(const json::Value& input) {
-    const auto text = [&input](std::string_view key) { return input[key].Text() != nullptr ? *input[key].Text() : ""; };
+    const auto text = [&input](std::string_view key) { return input[key].TextOrEmpty(); };
     const bool taken = std::ranges::count(issues_, text("id"), &Issue::id) > 0;
     if (taken || text("teamId") != "t1") return Refusal("conflict on insert");
     const std::string identifier = Format("{}-{}", kTeam, issues_.size() + 1);

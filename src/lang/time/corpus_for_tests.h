@@ -12,17 +12,13 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/corpus_for_tests.h"
+#include "core/ports/time_resolver.h"
 #include "lang/time/extract.h"
 #include "lang/time/options.h"
-#include "lang/time/resolver.h"
 #include "lang/time/result.h"
 
 namespace kesp::lang::time {
-
-struct Case {
-  std::string_view answer;
-  std::vector<std::string_view> phrases;
-};
 
 using Parser = std::function<Result(std::string_view phrase, const Time& now, core::TimeKind kind, const Options&)>;
 using Finder = std::function<std::optional<Extraction>(std::string_view utterance, const Time& now, core::TimeKind kind,
@@ -58,14 +54,11 @@ inline std::string Told(const Result& result) {
   return text::Join(parts, " ");
 }
 
-inline void Expect(const Parser& parse, core::TimeKind kind, std::string_view now, const std::vector<Case>& cases,
+inline void Expect(const Parser& parse, core::TimeKind kind, std::string_view now, const std::vector<core::Case>& cases,
                    const Options& options = {}) {
+  SCOPED_TRACE(Format("said at {}", now));
   const Time reference = *ParseRfc3339(now);
-  for (const auto& [answer, phrases] : cases) {
-    for (const std::string_view phrase : phrases) {
-      EXPECT_EQ(Told(parse(phrase, reference, kind, options)), answer) << phrase << ", said at " << now;
-    }
-  }
+  core::Expect([&](std::string_view phrase) { return Told(parse(phrase, reference, kind, options)); }, cases);
 }
 
 // Each utterance has its time phrase in brackets, as in "ruf Anna [morgen] an".
