@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::fastpath {
@@ -142,7 +143,7 @@ std::optional<Refusal> VerbBracket(const Reading& reading) {
   if (reading.last == nullptr || reading.ContentOf(*reading.last) == Content::kNone) return std::nullopt;
   const Token& verb = reading.tokens.front();
   for (const auto& [word, particles] : reading.lexicon.particles) {
-    if (word != verb.norm || std::ranges::find(particles, reading.last->norm) == particles.end()) continue;
+    if (word != verb.norm || !Contains(particles, reading.last->norm)) continue;
     return Refusal{"G05", "verb bracket " + Quote(Format("{} … {}", verb.raw, reading.last->raw))};
   }
   return std::nullopt;

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "fastpath/wording.h"
 
@@ -18,8 +19,6 @@ std::string SpanName(std::string_view capture) {
 }
 
 std::unexpected<Refusal> Refuse(std::string reason) { return std::unexpected(Refusal{"G12", std::move(reason)}); }
-
-bool IsOneOf(std::string_view word, const Words& words) { return std::ranges::find(words, word) != words.end(); }
 
 // With the closing courtesies, which were dictated too.
 Tokens ToTheEnd(const Utterance& utterance, Tokens run) {
@@ -56,8 +55,8 @@ bool BelongsToNextWord(Tokens phrase, Tokens behind) {
 // "nach dem Essen", "at the office", and not "an den Müll", "to call Anna"
 bool BeginsWithPlace(Tokens reminder, const Lexicon& lexicon) {
   const Token& first = reminder.front();
-  return first.word.In(List::kDanglingEnds) && !IsOneOf(first.norm, lexicon.title_leading) &&
-         !IsOneOf(first.norm, lexicon.reminder_leading);
+  return first.word.In(List::kDanglingEnds) && !Contains(lexicon.title_leading, first.norm) &&
+         !Contains(lexicon.reminder_leading, first.norm);
 }
 
 // "an hour before" the rest of the title
@@ -140,7 +139,7 @@ Tokens IntentBuilder::WithCourtesies(const Taken& taken, const Capture& capture)
   // "please" also opens a request to the assistant, so it is never part of what was said.
   size_t size = capture.run.size();
   while (size < all.size() && !all[size].punctuation && !all.Part(size - 1, size + 1).HasSentenceEnd() &&
-         !IsOneOf(all[size].norm, language_.lexicon.polite_prefixes)) {
+         !Contains(language_.lexicon.polite_prefixes, all[size].norm)) {
     ++size;
   }
   return all.Part(0, size);
@@ -186,7 +185,7 @@ std::string_view IntentBuilder::Title(std::string_view text, const Template& for
     const std::string_view first = text.substr(0, text.find_first_of(" ,"));
     const std::string word = text::Lower(first);
     const Lexicon& lexicon = language_.lexicon;
-    if (!IsOneOf(word, lexicon.title_leading) && !(reminder && IsOneOf(word, lexicon.reminder_leading))) break;
+    if (!Contains(lexicon.title_leading, word) && !(reminder && Contains(lexicon.reminder_leading, word))) break;
     text = Trimmed(text.substr(first.size()), kSeparators);
   }
   return text;
@@ -195,7 +194,7 @@ std::string_view IntentBuilder::Title(std::string_view text, const Template& for
 std::string_view IntentBuilder::WithoutTimeLead(std::string_view before) const {
   before = text::Trim(before);
   const std::string_view last = before.substr(before.find_last_of(' ') + 1);
-  if (IsOneOf(text::Lower(last), language_.lexicon.time_leads)) before.remove_suffix(last.size());
+  if (Contains(language_.lexicon.time_leads, text::Lower(last))) before.remove_suffix(last.size());
   return before;
 }
 

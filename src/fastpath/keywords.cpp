@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "fastpath/matcher.h"
 
@@ -28,8 +29,6 @@ constexpr std::pair<List, std::string_view> kClasses[] = {
     {List::kImperatives, "command verb"},
     {List::kIntentWords, "intent keyword"},
 };
-
-bool Has(const Words& words, std::string_view word) { return std::ranges::find(words, word) != words.end(); }
 
 struct Keyword {
   std::string text;  // as it was configured
@@ -53,7 +52,7 @@ std::string_view ClassOf(std::string_view word, const Matcher& builtin) {
   const Word known = builtin.vocabulary().Find(word);
   const auto found = std::ranges::find_if(kClasses, [&known](const auto& entry) { return known.In(entry.first); });
   if (found != std::end(kClasses)) return found->second;
-  return Has(builtin.language().lexicon.title_leading, word) ? "article" : "";
+  return Contains(builtin.language().lexicon.title_leading, word) ? "article" : "";
 }
 
 // Accepts keywords one after the other.
@@ -159,7 +158,7 @@ class Keywords final {
     if (const std::string_view word_class = ClassOf(first, builtin_); !word_class.empty()) {
       return Format("starts with the {} {}", word_class, text::Quote(first));
     }
-    if (!Has(builtin_.language().capture_forms.common_words, first)) return "";
+    if (!Contains(builtin_.language().capture_forms.common_words, first)) return "";
     if (keyword.words.size() == 1) return "is a very common word";
     return "starts with the very common word " + text::Quote(first);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::fastpath {
@@ -149,9 +150,7 @@ class Tokenizer::Reader final {
                                  .capitalized = text::Lower(first) != first});
   }
 
-  bool IsAbbreviation(std::string_view word) const {
-    return std::ranges::find(spelling_.abbreviations, text::Lower(word)) != spelling_.abbreviations.end();
-  }
+  bool IsAbbreviation(std::string_view word) const { return Contains(spelling_.abbreviations, text::Lower(word)); }
 
   std::string Normalized(std::string_view word) const {
     const std::string lower = text::Lower(word);

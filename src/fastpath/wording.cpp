@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::fastpath {
@@ -18,7 +19,7 @@ constexpr std::pair<std::string_view, std::string_view> kQuotationMarks[] = {
     {"\"", "\""}, {"'", "'"}, {"„", "“"}, {"„", "”"}, {"“", "”"}, {"‚", "‘"}, {"‘", "’"}, {"«", "»"}, {"»", "«"},
 };
 
-bool IsDash(std::string_view word) { return std::ranges::find(kDashes, word) != std::end(kDashes); }
+bool IsDash(std::string_view word) { return Contains(kDashes, word); }
 
 std::string_view WithoutFinalMarks(std::string_view text) {
   for (bool found = true; found;) {

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <limits>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "people/phonetic.h"
 
@@ -26,8 +27,6 @@ constexpr Words Vocabulary::* kLists[] = {
 
 constexpr int kColdest = 9000;  // kelvin
 constexpr int kWarmest = 1500;
-
-bool Has(const Words& words, std::string_view word) { return std::ranges::find(words, word) != words.end(); }
 
 std::string WithoutBlanks(std::string phrase) {
   std::erase(phrase, ' ');
@@ -63,7 +62,7 @@ std::optional<Color> Vocabulary::ColorOf(std::string_view phrase) const {
   const std::string_view unit = joined ? "k" : blank == name.npos ? "" : std::string_view(name).substr(blank + 1);
   const std::string_view digits = std::string_view(name).substr(0, joined ? name.size() - 1 : blank);
   const int temperature = Number(digits).value_or(0);
-  if ((unit != "k" && !Has(kelvin, unit)) || temperature < kWarmest || temperature > kColdest) return std::nullopt;
+  if ((unit != "k" && !Contains(kelvin, unit)) || temperature < kWarmest || temperature > kColdest) return std::nullopt;
   return Color{.rgb = {}, .kelvin = temperature};
 }
 
@@ -71,7 +70,7 @@ std::optional<int> Vocabulary::PercentOf(std::string_view phrase) const {
   std::optional<int> found;
   const std::vector<std::string> words = Tokens(phrase);
   for (size_t i = 0; i < words.size(); ++i) {
-    if (Has(percent, words[i]) || Has(fillers, words[i])) continue;
+    if (Contains(percent, words[i]) || Contains(fillers, words[i])) continue;
     std::optional<int> number = Number(words[i]);
     auto spoken = i + 1 < words.size() ? numbers.find(words[i] + " " + words[i + 1]) : numbers.end();
     if (spoken != numbers.end()) {
@@ -88,16 +87,16 @@ std::optional<int> Vocabulary::PercentOf(std::string_view phrase) const {
 
 int Vocabulary::ChangeOf(std::string_view phrase) const {
   for (const std::string& word : Tokens(phrase)) {
-    if (Has(brighter, word)) return 1;
-    if (Has(darker, word)) return -1;
+    if (Contains(brighter, word)) return 1;
+    if (Contains(darker, word)) return -1;
   }
   return 0;
 }
 
 std::string_view Vocabulary::StateOf(std::string_view phrase) const {
   for (const std::string& word : Tokens(phrase)) {
-    if (Has(on, word)) return "on";
-    if (Has(off, word)) return "off";
+    if (Contains(on, word)) return "on";
+    if (Contains(off, word)) return "off";
   }
   return "";
 }
@@ -111,14 +110,14 @@ std::string_view Vocabulary::PropertyOf(std::string_view phrase) const {
 
 std::string Vocabulary::WithoutFillers(std::string_view phrase) const {
   std::vector<std::string_view> words = text::Words(phrase);
-  const auto first = std::ranges::find_if_not(words, [&](std::string_view word) { return Has(fillers, word); });
+  const auto first = std::ranges::find_if_not(words, [&](std::string_view word) { return Contains(fillers, word); });
   return text::Join(std::vector<std::string>(first, words.end()), " ");
 }
 
 bool Vocabulary::IsDeviceNoun(std::string_view phrase) const {
   const std::string noun = WithoutBlanks(Normalize(phrase));
   const auto ends = [&](std::string_view word) { return !word.empty() && noun.ends_with(word); };
-  return Has(generic, noun) || std::ranges::any_of(device_nouns, ends) ||
+  return Contains(generic, noun) || std::ranges::any_of(device_nouns, ends) ||
          std::ranges::any_of(plurals, ends, &std::pair<const std::string, std::string>::first);
 }
 
@@ -130,11 +129,11 @@ bool Vocabulary::IsOpeningNoun(std::string_view word) const {
          });
 }
 
-bool Vocabulary::IsAnything(std::string_view phrase) const { return Has(anything, Normalize(phrase)); }
+bool Vocabulary::IsAnything(std::string_view phrase) const { return Contains(anything, Normalize(phrase)); }
 
 bool Vocabulary::HasPercent(std::string_view phrase) const {
   return phrase.contains('%') ||
-         std::ranges::any_of(Tokens(phrase), [&](const std::string& word) { return Has(percent, word); });
+         std::ranges::any_of(Tokens(phrase), [&](const std::string& word) { return Contains(percent, word); });
 }
 
 Vocabulary Merge(std::span<const Vocabulary> languages) {

@@ -1,5 +1,6 @@
 #include "lang/de/time.h"
 
+#include "base/contains.h"
 #include "lang/time/parse.h"
 #include "lang/time/tokens.h"
 #include "lang/time/words.h"
@@ -43,11 +44,11 @@ bool IsCount(std::string_view previous, std::string_view word) {
   if (token.word != time::Word::kNumber) return false;
   if (previous == "uhr") return token.value < 10;  // few say "16 Uhr 2" for two minutes past
   const bool may_be_hour = token.value <= 24;      // or else a year
-  return may_be_hour && !time::IsOneOf(previous, kNumberLeads);
+  return may_be_hour && !Contains(kNumberLeads, previous);
 }
 
 bool IsTrigger(std::string_view word) {
-  if (time::IsOneOf(word, kTriggers)) return true;
+  if (Contains(kTriggers, word)) return true;
   switch (time::Classify(word, time::German()).word) {
     case time::Word::kWeekday:
     case time::Word::kWeekdayAdverb:

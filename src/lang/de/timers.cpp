@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/de/durations.h"
 #include "lang/de/time.h"
@@ -58,7 +59,7 @@ bool IsWord(std::string_view text) {
          std::ranges::all_of(text::Characters(text), [](char32_t c) { return c == U'-' || text::IsLetter(c); });
 }
 
-bool IsName(std::string_view word) { return IsWord(word) && !time::IsOneOf(word, kNoNames); }
+bool IsName(std::string_view word) { return IsWord(word) && !Contains(kNoNames, word); }
 
 const Expression kSnooze(
     R"(^(?:schlummern|schlummer|schlummertaste|snooze|(?:noch|nochmal|gib mir noch) (.+?)(?: schlafen| schlummern)?)$)");
@@ -73,7 +74,7 @@ std::optional<std::string> Snooze(std::string_view text) {
   const auto snooze = kSnooze.Find(text);
   if (!snooze) return {};
   const std::string_view length = (*snooze)[1];
-  return std::string(time::IsOneOf(length, kAWhile) ? "" : length);
+  return std::string(Contains(kAWhile, length) ? "" : length);
 }
 
 constexpr struct {
@@ -91,7 +92,7 @@ constexpr std::string_view kPlaces[] = {"küchen", "radio", "reise"};
 
 // "geburtstagswecker" is called "Geburtstag".
 std::string NameBefore(std::string_view first) {
-  if (time::IsOneOf(first, kPlaces)) return "";
+  if (Contains(kPlaces, first)) return "";
   if (text::CountCharacters(first) > 6 && first.ends_with('s') && !first.ends_with("ss")) first.remove_suffix(1);
   return std::string(first);
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/contains.h"
 #include "base/expression.h"
 #include "lang/en/time.h"
 #include "lang/en/time_words.h"
@@ -11,7 +12,6 @@ namespace kesp::lang::en {
 namespace {
 
 using time::IsDigit;
-using time::IsOneOf;
 using time::Word;
 
 // Words that a time phrase may begin with, beside weekdays, months and times in digits.
@@ -39,7 +39,7 @@ const Expression kInDigits(
 
 bool IsTrigger(std::string_view word) {
   if (IsDigit(word.front())) return kInDigits.In(word);
-  if (IsOneOf(word, kTriggers)) return true;
+  if (Contains(kTriggers, word)) return true;
   return IsNoun(word, Word::kWeekday) || IsNoun(word, Word::kWeekdayAdverb) || IsNoun(word, Word::kMonth);
 }
 
@@ -56,7 +56,7 @@ constexpr std::string_view kOtherWords[] = {
 
 bool IsTimeWord(std::string_view word) {
   return IsDigit(word.front()) || FindNoun(word) || FindConnective(word) || FindNumeral(word) ||
-         IsOneOf(word, kOtherWords);
+         Contains(kOtherWords, word);
 }
 
 // Whether it is worth translating: most parts of an utterance hold a word that no time phrase has.
@@ -97,7 +97,7 @@ bool IsCount(std::string_view previous, std::string_view word) {
   const std::optional<int> number = NumberOf(word);
   if (!number || *number > 24) return false;                                         // no number, or a year
   if (previous == "o'clock" || NumberOf(previous).has_value()) return *number < 10;  // "nine thirty"
-  return !IsNoun(previous, Word::kMonth) && !IsOneOf(previous, kNumberLeads);
+  return !IsNoun(previous, Word::kMonth) && !Contains(kNumberLeads, previous);
 }
 
 }  // namespace

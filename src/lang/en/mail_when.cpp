@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::lang::en {
@@ -55,7 +56,7 @@ std::optional<MailWindow> SinceWhen(std::string_view start, const MailCalendar& 
   if (const std::optional<int> weekday = time::Find(kWeekdays, start)) {
     return Since(calendar.LastWeekday(static_cast<Weekday>(*weekday)));
   }
-  if (std::ranges::find(kStarts, start) == std::end(kStarts)) return std::nullopt;
+  if (!Contains(kStarts, start)) return std::nullopt;
   return FindPeriod(start, calendar).transform(requests::Since);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/en/durations.h"
 #include "lang/en/time.h"
@@ -62,8 +63,7 @@ constexpr std::string_view kNoNames[] = {
 };
 
 bool IsName(std::string_view word) {
-  return std::ranges::all_of(text::Characters(word), text::IsLetter) && !time::IsOneOf(word, kNoNames) &&
-         !IsNumber(word);
+  return std::ranges::all_of(text::Characters(word), text::IsLetter) && !Contains(kNoNames, word) && !IsNumber(word);
 }
 
 const Expression kSnooze(R"(^(?:snooze(?: it| the alarm)?(?: for (?P<length>.+))?|)"

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/expression.h"
 #include "base/text.h"
 #include "lang/en/time_words.h"
@@ -17,7 +18,6 @@ namespace {
 using time::Classify;
 using time::English;
 using time::IsDigit;
-using time::IsOneOf;
 using time::TakeWord;
 using time::Word;
 
@@ -25,7 +25,7 @@ Word KindOf(std::string_view word) { return Classify(word, English()).word; }
 int NumberOf(std::string_view digits) { return Classify(digits, English()).value; }
 
 void AddRule(Translation& translation, std::string_view rule) {
-  if (!IsOneOf(rule, translation.rules)) translation.rules.push_back(rule);
+  if (!Contains(translation.rules, rule)) translation.rules.push_back(rule);
 }
 
 // A time of 24 hours. The "h" tells it from a clock of twelve until the end.
@@ -228,7 +228,7 @@ std::string WithoutHyphens(std::string_view text) {
 // "21st" without its letters.
 std::string_view DigitsOfOrdinal(std::string_view word) {
   constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th"};
-  if (word.size() < 3 || word.size() > 4 || !IsOneOf(word.substr(word.size() - 2), kEndings)) return "";
+  if (word.size() < 3 || word.size() > 4 || !Contains(kEndings, word.substr(word.size() - 2))) return "";
   const std::string_view digits = word.substr(0, word.size() - 2);
   return KindOf(digits) == Word::kNumber ? digits : "";
 }
@@ -313,8 +313,8 @@ std::string_view TranslateWord(std::string_view word, std::string_view next) {
     return has_preposition ? "" : "um";
   }
   if (word == "in" && KindOf(next) == Word::kMonth) return "im";
-  if (word == "a" || word == "an") return IsOneOf(next, kCounted) ? "1" : "";
-  if (word == "the") return KindOf(next) == Word::kOrdinal ? "den" : IsOneOf(next, kEvents) ? "dem" : "";
+  if (word == "a" || word == "an") return Contains(kCounted, next) ? "1" : "";
+  if (word == "the") return KindOf(next) == Word::kOrdinal ? "den" : Contains(kEvents, next) ? "dem" : "";
   return FindConnective(word).value_or(word);
 }
 

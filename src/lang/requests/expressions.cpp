@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "base/contains.h"
 #include "base/text.h"
 
 namespace kesp::lang::requests {
@@ -95,7 +96,7 @@ const ExpressionSet& Filter::set() const {
 std::string Group(const Match& match, std::string_view name) { return std::string(text::Trim(match[name])); }
 
 bool IsOneOf(std::string_view word, const std::vector<std::string_view>& words) {
-  return std::ranges::find(words, text::Lower(word)) != words.end();
+  return Contains(words, text::Lower(word));
 }
 
 std::string AnyOf(std::vector<std::string> texts) {

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/time/words.h"
 
@@ -41,7 +42,7 @@ std::string Normalized(std::string_view text, const ClockSpeech& speech) {
   plain.resize(plain.find_last_not_of(" .") + 1);
   std::string normalized;
   for (const std::string_view word : text::Words(plain)) {
-    if (IsOneOf(WithoutFinalComma(word), speech.idle)) continue;
+    if (Contains(speech.idle, WithoutFinalComma(word))) continue;
     if (!normalized.empty()) normalized += ' ';
     normalized += word;
   }
@@ -303,7 +304,7 @@ std::optional<Intent> ClockCommand(std::string_view text, const ClockSpeech& spe
   const std::string normalized = Normalized(lower, speech);
   const std::vector<std::string_view> words = text::Words(normalized);
   if (words.empty() || words.size() > speech.max_words) return {};
-  if (std::ranges::any_of(words, [&](auto word) { return IsOneOf(WithoutFinalComma(word), speech.negations); }))
+  if (std::ranges::any_of(words, [&](auto word) { return Contains(speech.negations, WithoutFinalComma(word)); }))
     return {};
   if (auto intent = ReadCorrected(normalized, speech)) return intent;
   return Read(normalized, speech);

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/time/words.h"
 
@@ -57,7 +58,7 @@ bool MayBePhrase(std::span<const std::string_view> words, size_t length, const S
   std::string_view last = words[length - 1];
   while (!last.empty() && std::string_view(",.!?").contains(last.front())) last.remove_prefix(1);
   const std::string word = text::Lower(last);
-  if (IsOneOf(word, search.never_last)) return false;
+  if (Contains(search.never_last, word)) return false;
   return !search.is_count || length == words.size() || !search.is_count(text::Lower(words[length - 2]), word);
 }
 
@@ -70,7 +71,7 @@ bool IsPlaceInRow(std::string_view phrase, std::span<const std::string_view> nor
 bool IsUsable(std::string_view phrase, const Result& result) {
   if (result.certainty.empty() || result.certainty == core::certainty::kNotUnderstood) return false;
   const std::vector<std::string_view> words = text::Split(result.normalized, " ");
-  const auto is_glue = [](std::string_view word) { return IsOneOf(word, kGlue); };
+  const auto is_glue = [](std::string_view word) { return Contains(kGlue, word); };
   return !std::ranges::all_of(words, is_glue) && !IsPlaceInRow(phrase, words);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/time/reader.h"
 
@@ -86,7 +87,7 @@ bool Reader::ReadEvent() {
   for (const auto& [word, hour] : kRoutines) {
     if (Is(k, word)) event.routine = hour;
   }
-  if (event.routine == 0 && std::ranges::find(kMeetings, At(k).text) == std::end(kMeetings)) return false;
+  if (event.routine == 0 && !Contains(kMeetings, At(k).text)) return false;
   ++k;
   if (event.routine == 0) {
     if (Is(k, "mit")) ++k;

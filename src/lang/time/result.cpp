@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/contains.h"
 #include "base/json_fields.h"
 #include "lang/time/calendar.h"
 
@@ -93,7 +94,7 @@ Result Graded(Result result, core::Certainty certainty, std::initializer_list<st
 
 void AddRules(Result& result, std::span<const std::string_view> codes) {
   for (const std::string_view code : codes) {
-    const bool is_new = std::ranges::find(result.rules, code) == result.rules.end();
+    const bool is_new = !Contains(result.rules, code);
     if (is_new && !code.empty()) result.rules.emplace_back(code);
   }
 }

@@ -2,6 +2,7 @@
 #include <expected>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/time/answers.h"
 #include "lang/time/calendar.h"
@@ -41,10 +42,6 @@ std::string UntilText(const Time& time) {
   const CivilSecond utc = time.In(Zone()).Reading();
   return Format("{:04}{:02}{:02}T{:02}{:02}{:02}Z", utc.year(), utc.month(), utc.day(), utc.hour(), utc.minute(),
                 utc.second());
-}
-
-bool Contains(const std::vector<Weekday>& days, Weekday weekday) {
-  return std::ranges::find(days, weekday) != days.end();
 }
 
 bool IsNthOfMonth(const CivilDay& day, int nth) {

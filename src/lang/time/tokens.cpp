@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 
+#include "base/contains.h"
 #include "lang/time/phrase.h"
 #include "lang/time/words.h"
 
@@ -270,7 +271,7 @@ bool EndsInClock(std::span<const Token> tokens) {
   constexpr std::string_view kClockWords[] = {"um",   "gegen",   "ca",          "circa", "etwa", "ungefähr",
                                               "halb", "viertel", "dreiviertel", "vor",   "nach", "uhr"};
   if (tokens.size() < 2 || tokens.back().source.size() < 2 || !tokens.back().source.ends_with('.')) return false;
-  return IsOneOf(tokens[tokens.size() - 2].text, kClockWords);
+  return Contains(kClockWords, tokens[tokens.size() - 2].text);
 }
 
 }  // namespace

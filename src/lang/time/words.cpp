@@ -72,8 +72,4 @@ std::optional<int> Digits(std::string_view text) {
   return value;
 }
 
-bool IsOneOf(std::string_view word, std::span<const std::string_view> words) {
-  return std::ranges::find(words, word) != words.end();
-}
-
 }  // namespace kesp::lang::time

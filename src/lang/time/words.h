@@ -27,8 +27,6 @@ constexpr bool IsDigit(char character) { return character >= '0' && character <=
 // The number that the text writes in up to nine digits and nothing else.
 std::optional<int> Digits(std::string_view text);
 
-bool IsOneOf(std::string_view word, std::span<const std::string_view> words);
-
 // Entries with a text `word`, sorted when compiled: of those that begin alike, the longest stands first.
 template <class Entry, size_t N>
 class WordTable final {
