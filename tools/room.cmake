@@ -1,8 +1,10 @@
 # room(name... [LIBRARIES library...]), the one line of a room's CMakeLists.txt: the rooms it uses, and the outside
-# libraries that it wraps. A room is a library of its source files, one program with its tests (*_test.cpp) and one
-# with its benchmarks (*_bench.cpp), built with all the rest so that they keep compiling; in the last room, main.cpp
-# becomes the program itself. A room is named by its folder below src, as in room(base lang/time); its targets have "_"
+# libraries that it wraps. A room is named by its folder below src, as in room(base lang/time); its targets have "_"
 # for "/".
+#
+# A room is a library of its source files, one program with its tests (*_test.cpp) and one with its benchmarks
+# (*_bench.cpp), built with all the rest so that they keep compiling; in the last room, main.cpp becomes the program
+# itself. Tests and benchmarks run in the project's folder, where they find config and testdata.
 
 find_package(Threads REQUIRED)
 find_package(GTest REQUIRED)
@@ -36,14 +38,12 @@ function(room)
   if(tests)
     add_executable(${name}_test ${tests})
     target_link_libraries(${name}_test room_${name} GTest::gmock GTest::gtest_main)
-    target_compile_definitions(${name}_test PRIVATE KESP_ROOT="${PROJECT_SOURCE_DIR}")
-    add_test(NAME ${name} COMMAND ${name}_test)
+    add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
     set_tests_properties(${name} PROPERTIES TIMEOUT 600)
   endif()
   if(benches)
     add_executable(${name}_bench ${benches})
     target_link_libraries(${name}_bench room_${name} benchmark::benchmark_main)
-    target_compile_definitions(${name}_bench PRIVATE KESP_ROOT="${PROJECT_SOURCE_DIR}")
     add_dependencies(bench ${name}_bench)
   endif()
 endfunction()

@@ -49,7 +49,7 @@ std::string Describe(const Resolution& resolution) {
 }
 
 TEST(Directory, LoadsTheExampleFile) {
-  const Result<Directory> directory = Directory::Load(KESP_ROOT "/config/directory.example.json");
+  const Result<Directory> directory = Directory::Load("config/directory.example.json");
   ASSERT_TRUE(directory) << directory.error().text();
   const struct {
     std::string_view spoken, id;

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 using testing::StartsWith;
 
 TEST(CaptureConfig, AnswersWhatTheExampleFileAdds) {
-  const Result<Config> config = Config::Load(KESP_ROOT "/config/capture.example.json");
+  const Result<Config> config = Config::Load("config/capture.example.json");
   ASSERT_TRUE(config) << config.error().text();
   EXPECT_THAT(config->Capabilities(), ElementsAre("capture.diary", "capture.repair")) << "an alias adds none";
   EXPECT_THAT(config->Languages(), ElementsAre("de", "en"));

@@ -32,9 +32,9 @@ std::string Describe(const std::map<std::string, Routed>& expanded) {
 }
 
 TEST(RoutingConfig, ReadsTheExampleFiles) {
-  const Result<Config> config = Config::Load(KESP_ROOT "/config/routing.example.json");
+  const Result<Config> config = Config::Load("config/routing.example.json");
   ASSERT_TRUE(config) << config.error().text();
-  const auto captures = config::Config::Load(KESP_ROOT "/config/capture.example.json");
+  const auto captures = config::Config::Load("config/capture.example.json");
   ASSERT_TRUE(captures) << captures.error().text();
 
   const auto expanded = config->Expand(captures->Capabilities());

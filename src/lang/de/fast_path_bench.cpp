@@ -19,7 +19,7 @@ requests::Understand CompileMatcher() {
 const bool kMeasured = requests::Measure({
     .compile_matcher = CompileMatcher,
     .requests = Requests,
-    .sentences = KESP_ROOT "/testdata/sentences_de.txt",
+    .sentences = "testdata/sentences_de.txt",
     .hostile =
         {{"", "a "}, {"Notiz ", "um "}, {"Licht ", "im Bad "}, {"hat Anna ", "schon "}, {"Erinnere mich ", "um 8 "}},
 });

@@ -290,7 +290,7 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
       });
 }
 
-TEST(GermanFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), KESP_ROOT "/testdata/sentences_de.txt"); }
+TEST(GermanFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), "testdata/sentences_de.txt"); }
 
 TEST(GermanFastPath, Feedback) {
   for (const std::string_view text :

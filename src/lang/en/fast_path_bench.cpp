@@ -19,7 +19,7 @@ requests::Understand CompileMatcher() {
 const bool kMeasured = requests::Measure({
     .compile_matcher = CompileMatcher,
     .requests = Requests,
-    .sentences = KESP_ROOT "/testdata/sentences_en.txt",
+    .sentences = "testdata/sentences_en.txt",
     .hostile = {{"", "a "},
                 {"note ", "at "},
                 {"turn on the light ", "in the kitchen "},

@@ -259,9 +259,7 @@ TEST(EnglishFastPath, RatherRefusesThanDoesWrong) {
       });
 }
 
-TEST(EnglishFastPath, KeepsWordsWhole) {
-  fastpath::ExpectWholeSpans(Matcher(), KESP_ROOT "/testdata/sentences_en.txt");
-}
+TEST(EnglishFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), "testdata/sentences_en.txt"); }
 
 TEST(EnglishFastPath, Feedback) {
   for (const std::string_view text : {"That's wrong", "No, that’s not what I meant", "You got it wrong", "Wrong answer",

@@ -7,7 +7,7 @@ namespace {
 const Time kNow = *ParseRfc3339("2026-03-11T10:00:00-04:00");
 
 void Parse(benchmark::State& state) {
-  requests::MeasureEach(state, KESP_ROOT "/testdata/time_phrases_en.txt", [](std::string_view phrase) {
+  requests::MeasureEach(state, "testdata/time_phrases_en.txt", [](std::string_view phrase) {
     benchmark::DoNotOptimize(ParseTime(phrase, kNow, core::TimeKind::kReminder, {}));
   });
 }
@@ -17,7 +17,7 @@ void Find(std::string_view utterance) {
   benchmark::DoNotOptimize(ExtractTime(utterance, kNow, core::TimeKind::kReminder, {}));
 }
 
-void Extract(benchmark::State& state) { requests::MeasureEach(state, KESP_ROOT "/testdata/sentences_en.txt", Find); }
+void Extract(benchmark::State& state) { requests::MeasureEach(state, "testdata/sentences_en.txt", Find); }
 BENCHMARK(Extract);
 
 void ExtractFrom64KB(benchmark::State& state, std::string text, std::string_view part) {
