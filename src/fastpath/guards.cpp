@@ -167,10 +167,30 @@ std::optional<Refusal> Condition(const Reading& reading) {
   return std::nullopt;
 }
 
-// "3." and "12.", as in "am 3. und am 12."
-bool IsDayNumber(std::string_view word) {
-  return word.ends_with('.') && word.find_first_not_of("0123456789.") == word.npos &&
-         word.find_first_not_of('.') != word.npos;
+// "um acht, um halb neun"
+size_t CountClocks(Tokens run, const Lexicon& lexicon) {
+  size_t clocks = 0;
+  for (size_t i = 0; i < run.size(); ++i) {
+    if (!run[i].word.In(List::kClockWords)) continue;
+    const Token* next = i + 1 < run.size() ? &run[i + 1] : nullptr;
+    const bool goes_on = next != nullptr && next->word.In(List::kClockWords);  // "um halb 8"
+    const bool leads_to_place = next != nullptr && run[i].norm == lexicon.hour_lead && !next->IsNumber();
+    clocks += !goes_on && !leads_to_place;  // "at the dentist"
+  }
+  return clocks;
+}
+
+// "Schreib Anna, dass ich um acht komme, warte, um neun". What stands behind a colon is dictated word for word.
+std::optional<Refusal> SecondThought(const Reading& reading) {
+  const Capture* text = reading.taken.Find("text");
+  if (text == nullptr || reading.taken.form.capability != "message.send") return std::nullopt;
+  if (text->run.data()[-1].IsColon()) return std::nullopt;
+  const auto corrects_number = [&](const Token& a, const Token& b) {
+    return a.norm == reading.lexicon.pause && b.IsNumber();  // "um acht, warte, neun"
+  };
+  const bool corrected = std::ranges::adjacent_find(text->run, corrects_number) != text->run.end();
+  if (CountClocks(text->run, reading.lexicon) + corrected < 2) return std::nullopt;
+  return Refusal{"G08", "more than one time in a message"};
 }
 
 std::optional<Refusal> TwoTimes(const Reading& reading) {
@@ -178,23 +198,14 @@ std::optional<Refusal> TwoTimes(const Reading& reading) {
   if (slot != nullptr && (reading.taken.form.no_time || reading.taken.Find("time") != nullptr)) return std::nullopt;
   if (slot == nullptr) slot = reading.taken.Find("event");
   if (slot == nullptr) return std::nullopt;
-  size_t days = 0;
-  size_t clocks = 0;
-  for (size_t i = 0; i < slot->run.size(); ++i) {
-    const Token& token = slot->run[i];
-    if (token.word.In(List::kDayWords) || IsDayNumber(token.raw)) {
-      ++days;
-    } else if (token.word.In(List::kClockWords)) {
-      const bool goes_on = i + 1 < slot->run.size() && slot->run[i + 1].word.In(List::kClockWords);  // "um halb 8"
-      clocks += !goes_on;
-    }
-  }
-  if (days <= 1 && clocks <= 1) return std::nullopt;
+  const auto days = std::ranges::count_if(
+      slot->run, [](const Token& token) { return token.word.In(List::kDayWords) || token.IsDayNumber(); });
+  if (days <= 1 && CountClocks(slot->run, reading.lexicon) <= 1) return std::nullopt;
   return Refusal{"G08", "more than one time expression"};
 }
 
 constexpr std::optional<Refusal> (*kChecks[])(const Reading&) = {
-    Negation, SecondCommand, Question, VerbBracket, DanglingEnd, Condition,
+    Negation, SecondCommand, Question, VerbBracket, DanglingEnd, Condition, SecondThought,
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "fastpath/time_words.h"
 #include "fastpath/wording.h"
 
 namespace kesp::fastpath {
@@ -46,31 +47,11 @@ bool SaysSomething(Tokens run, bool on_purpose) {
   });
 }
 
-// "christmas" in "christmas tree" is no time; in "christmas with Anna" it is.
-bool BelongsToNextWord(Tokens phrase, Tokens behind) {
-  if (phrase.empty() || behind.empty() || !phrase.front().word.In(List::kNounTimes)) return false;
-  return !behind.front().punctuation && !behind.front().word.In(List::kDanglingEnds);
-}
-
-// "nach dem Essen", "at the office", and not "an den Müll", "to call Anna"
-bool BeginsWithPlace(Tokens reminder, const Lexicon& lexicon) {
+// "nach dem Essen", "at the office", "3 times a day", and not "an den Müll", "to call Anna"
+bool TellsWhen(Tokens reminder, const Lexicon& lexicon) {
   const Token& first = reminder.front();
-  return first.word.In(List::kDanglingEnds) && !Contains(lexicon.title_leading, first.norm) &&
-         !Contains(lexicon.reminder_leading, first.norm);
-}
-
-// "an hour before" the rest of the title
-bool HoldsSpan(Tokens title) {
-  return std::ranges::adjacent_find(title, [](const Token& a, const Token& b) {
-           return a.word.In(List::kOpenTimes) && b.word.In(List::kOpenTimes);
-         }) != title.end();
-}
-
-// "11 Uhr"
-bool HoldsHour(Tokens title) {
-  return std::ranges::adjacent_find(title, [](const Token& a, const Token& b) {
-           return text::IsDigit(a.norm.front()) && b.word.In(List::kHourWords);
-         }) != title.end();
+  return first.IsNumber() || (first.word.In(List::kDanglingEnds) && !Contains(lexicon.title_leading, first.norm) &&
+                              !Contains(lexicon.reminder_leading, first.norm));
 }
 
 }  // namespace
@@ -96,7 +77,8 @@ std::expected<core::Intent, Refusal> IntentBuilder::Build(const Taken& taken, co
       if (!time) return Refuse("more than a time where only a time is expected");
       intent.spans["time"] = *time;
       if (time->empty()) intent.spans.erase("time");
-    } else if (capture.kind != nullptr && capture.kind->content == Content::kFree) {
+    } else if (capture.kind != nullptr && capture.name != form.time_slot &&
+               (capture.kind->content == Content::kFree || capture.kind->content == Content::kTitle)) {
       const bool on_purpose = dictated || IsBehindColon(taken.utterance, capture.run);
       if (!SaysSomething(capture.run, on_purpose)) return Refuse("empty content");
     }
@@ -214,15 +196,23 @@ std::optional<Refusal> IntentBuilder::AddTitle(const Slot& slot, const Taken& ta
     if (const auto found = time_->FindTime(slot.text, form.time_kind, reference)) {
       const std::string_view phrase = slot.text.substr(found->start, found->end - found->start);
       const bool series = Within(slot.run, phrase).AnyIn(List::kRecurrence);
-      if (!slot.dictated || form.time_decides || !series) return AddPieces(slot, phrase, form, intent);
+      if (!slot.dictated || form.time_decides || !series) return AddPieces(slot, phrase, form, reference, intent);
+    }
+    if (form.time_kind != core::TimeKind::kDeadline &&
+        (HoldsHour(slot.run, language_.lexicon) || std::ranges::any_of(slot.run, &Token::IsDayNumber))) {
+      return Refusal{"G12", "a time that was not understood"};  // "24. März 19 Uhr"
     }
     if (form.time_decides) {
       // A task without a time would never remind of "the flight an hour before".
-      if (slot.run.AnyIn(List::kOpenTimes) || BeginsWithPlace(slot.run, language_.lexicon)) {
+      if (slot.run.AnyIn(List::kOpenTimes) || TellsWhen(slot.run, language_.lexicon)) {
         return Refusal{"G12", "a time that was not understood"};
       }
       intent.capability = "todo.create";
     }
+  }
+  const Capture* time = slot.on_purpose || time_ == nullptr ? nullptr : taken.Find("time");
+  if (time != nullptr && FollowsDirectly(time->run, TimeIn(slot, slot.text, form, reference))) {
+    return Refusal{"G08", "more than one time expression"};  // "Task for tomorrow at 8 …"
   }
   const std::string_view title = Title(slot.text, form, slot.dictated);
   if (!SaysSomething(Within(slot.run, title), slot.on_purpose)) return Refusal{"G12", "empty title"};
@@ -230,17 +220,61 @@ std::optional<Refusal> IntentBuilder::AddTitle(const Slot& slot, const Taken& ta
   return std::nullopt;
 }
 
+Tokens IntentBuilder::TimeIn(const Slot& slot, std::string_view part, const Template& form,
+                             const Time& reference) const {
+  const auto found = time_->FindTime(part, form.time_kind, reference);
+  return found ? Within(slot.run, part.substr(found->start, found->end - found->start)) : Tokens();
+}
+
+bool IntentBuilder::TellsMore(Tokens time, const Slot& slot, std::string_view part, const Template& form,
+                              const Time& reference) const {
+  const bool names_day = NamesDay(time);
+  if (names_day && HoldsNumber(time)) return false;  // "tomorrow at 8", "in ten minutes"
+  if (!names_day && HoldsDay(Within(slot.run, part))) return true;
+  // What leads to a title would only cost time.
+  const Tokens other = TimeIn(slot, Title(part, form, slot.dictated), form, reference);
+  if (other.empty()) return false;
+  return !names_day || FollowsDirectly(time, other) || (!slot.on_purpose && !NamesDay(other) && HoldsNumber(other));
+}
+
+std::optional<Refusal> IntentBuilder::PartlyUnderstood(Tokens time, const Slot& slot, std::string_view before,
+                                                       std::string_view after, const Template& form,
+                                                       const Time& reference) const {
+  const Lexicon& lexicon = language_.lexicon;
+  const Tokens ahead = Within(slot.run, before);
+  const Tokens behind = Within(slot.run, after);
+  if (BelongsToNextWord(time, behind, lexicon)) return Refusal{"G12", "the time may belong to the next word"};
+  if (slot.dictated) return std::nullopt;
+
+  const bool hour_left = !slot.on_purpose && (HoldsHour(ahead, lexicon) || HoldsHour(behind, lexicon));
+  if (hour_left || GoesOn(time, behind, lexicon) || TellsMore(time, slot, before, form, reference) ||
+      TellsMore(time, slot, after, form, reference)) {
+    return Refusal{"G08", "more than one time expression"};
+  }
+  const Token* const last = ahead.LastWord();
+  const bool counts_from = last != nullptr && last->word.In(List::kOpenTimes);  // "before Friday"
+  if (!slot.on_purpose && (counts_from || HoldsSpan(ahead) || HoldsSpan(behind))) {
+    return Refusal{"G12", "the time is only partly understood"};
+  }
+  if (form.time_decides && TellsWhenItHappens(time, slot.run, lexicon)) {
+    return Refusal{"G12", "the time is that of what is told"};
+  }
+  if (form.time_decides && ahead.size() > 1 && TellsWhen(ahead, lexicon)) {
+    return Refusal{"G12", "a time that was not understood"};  // "nach dem Essen am Montag"
+  }
+  if (time.AnyIn(List::kRecurrence) || (!ahead.AnyIn(List::kRecurrence) && !behind.AnyIn(List::kRecurrence))) {
+    return std::nullopt;
+  }
+  return Refusal{"G12", "series word left in the title: the time is only partly understood"};
+}
+
 std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_view phrase, const Template& form,
-                                                core::Intent& intent) const {
+                                                const Time& reference, core::Intent& intent) const {
   const size_t start = static_cast<size_t>(phrase.data() - slot.text.data());
   std::string_view before = slot.text.substr(0, start);
   std::string_view after = slot.text.substr(start + phrase.size());
   const Tokens time = Within(slot.run, phrase);
-  const Tokens behind = Within(slot.run, after);
-  if (behind.size() > 1 && behind.front().word.In(List::kConjunctions) && text::IsDigit(behind[1].norm.front())) {
-    return Refusal{"G08", "more than one time expression"};  // "every day at 8 and 20"
-  }
-  if (BelongsToNextWord(time, behind)) return Refusal{"G12", "the time may belong to the next word"};
+  if (auto refusal = PartlyUnderstood(time, slot, before, after, form, reference)) return refusal;
   if (before.ends_with('(')) before.remove_suffix(1);
   if (after.starts_with(')')) after.remove_prefix(1);
   before = Title(WithoutTimeLead(before), form, slot.dictated);
@@ -248,24 +282,16 @@ std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_vi
 
   const Tokens words_before = Within(slot.run, before);
   const Tokens words_after = Within(slot.run, after);
-  if (!slot.on_purpose && (HoldsHour(words_before) || HoldsHour(words_after))) {
-    return Refusal{"G08", "more than one time expression"};
-  }
-  const bool counts_from = !words_before.empty() && words_before.back().word.In(List::kOpenTimes);  // "before Friday"
-  if (!slot.on_purpose && (counts_from || HoldsSpan(words_before) || HoldsSpan(words_after))) {
-    return Refusal{"G12", "the time is only partly understood"};
-  }
   if (!slot.on_purpose && !words_after.empty() && words_after.front().word.In(List::kNegations)) {
     return Refusal{"G07", "negation opens the title " + Quote(words_after.front().raw)};
-  }
-  if (!slot.dictated && !time.AnyIn(List::kRecurrence) &&
-      (words_before.AnyIn(List::kRecurrence) || words_after.AnyIn(List::kRecurrence))) {
-    return Refusal{"G12", "series word left in the title: the time is only partly understood"};
   }
   if (!SaysSomething(words_before, slot.on_purpose) && !SaysSomething(words_after, slot.on_purpose)) {
     return Refusal{"G12", "empty title"};
   }
   const bool has_before = SaysSomething(words_before, true);
+  if (has_before && words_before.back().word.In(List::kDanglingEnds) && words_before.back().word.In(List::kTextLeads)) {
+    return Refusal{"G12", "the time belongs to the title"};  // "ask Anna about [Saturday]"
+  }
   intent.spans["time"] = text::Trim(phrase);
   intent.spans["title"] = has_before ? before : after;
   if (has_before && SaysSomething(words_after, true)) intent.spans["title_rest"] = after;

@@ -52,11 +52,23 @@ class IntentBuilder final {
   std::string_view Title(std::string_view text, const Template& form, bool dictated) const;
   std::string_view WithoutTimeLead(std::string_view before) const;
 
+  // The time that a part of the slot names; empty when there is none.
+  Tokens TimeIn(const Slot& slot, std::string_view part, const Template& form, const Time& reference) const;
+
+  // Whether a part of the slot tells more of the time that was found in it: its day or its hour, or what goes on
+  // directly behind it.
+  bool TellsMore(Tokens time, const Slot& slot, std::string_view part, const Template& form,
+                 const Time& reference) const;
+
+  // Refuses when more of the time is left before or after it.
+  std::optional<Refusal> PartlyUnderstood(Tokens time, const Slot& slot, std::string_view before,
+                                          std::string_view after, const Template& form, const Time& reference) const;
+
   // Each adds the title to the intent, and the time if there is one.
   std::optional<Refusal> AddTitle(const Slot& slot, const Taken& taken, const Time& reference,
                                   core::Intent& intent) const;
   std::optional<Refusal> AddPieces(const Slot& slot, std::string_view phrase, const Template& form,
-                                   core::Intent& intent) const;
+                                   const Time& reference, core::Intent& intent) const;
 
   const Language& language_;
   const TimeExtractor* const time_;

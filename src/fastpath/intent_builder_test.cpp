@@ -136,6 +136,7 @@ TEST(IntentBuilder, PartsTitleAndTime) {
           {"todo.create | time Friday | title milk", {"Task milk (Friday)"}},
           {"G12 title begins with „and“", {"Remind me and Anna to buy milk tomorrow"}},
           {"todo.create | time friday | title swim tomorrow", {"Task by friday swim tomorrow"}},
+          {"G08 more than one time expression", {"Remind me Friday to leave at 10", "Task by friday at 10 swim"}},
           {"entry.create | title swim tomorrow", {"Entry swim tomorrow"}},
           {"event.create | time at 10 | title dinner", {"Book a dinner at 10 thanks"}},
 

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -36,13 +37,15 @@ struct Lexicon {
   Words hedges;              // "vielleicht"
   Words hedge_phrases;
   Words negations;
-  Words question_words;  // "wann"
-  Words question_verbs;  // open a question for yes or no: "hast"
-  Words imperatives;     // begin another command: "ruf"
-  Words intent_words;    // announce one: "termin"
-  Words conjunctions;    // join two commands: "und"
-  Words conditions;      // "wenn"
-  Words calculations;    // phrases that ask for a number to be worked out: "wie viel"
+  Words question_words;     // "wann"
+  Words question_verbs;     // open a question for yes or no: "hast"
+  Words imperatives;        // begin another command: "ruf"
+  Words intent_words;       // announce one: "termin"
+  Words conjunctions;       // join two commands: "und"
+  std::string_view either;  // between two choices: "oder"
+  std::string_view pause;   // before a number it corrects the one before: "warte"
+  Words conditions;         // "wenn"
+  Words calculations;       // phrases that ask for a number to be worked out: "wie viel"
 
   Words delete_verbs;  // never carried out on the fast path
   Words cancelled;     // make an appointment one that is off or elsewhere: "absagen", "postponed"
@@ -52,7 +55,7 @@ struct Lexicon {
   Words day_words;    // "montag", "heute"
   Words clock_words;  // "um", "halb"
   Words time_words;   // tell when or how often, and never name a device: "jetzt", "minuten"
-  Words numbers;      // as words
+  Words numbers;      // as words, from one on without a gap
   Words hour_words;   // behind a number: "uhr"
 
   Words dangling_ends;                                        // cannot end a title: "am"
@@ -60,15 +63,20 @@ struct Lexicon {
   Words recurrence;                                           // make a series: "jeden"
   size_t max_words = 0;                                       // of an utterance that is no dictation; 0 for no limit
 
-  Words text_leads;  // open no message, but tell how, when or whether it is sent: "nicht", "schicken"
+  Words text_leads;  // open no message, but tell how, when or whether it is sent: "nicht", "wegen"
+  Words handling;    // tell what is done with a message, a note or a task that there is: "vorlesen"
+  Words fate;        // open what became of it: "war"
   Words finished;    // end what is told of a task that is done: "erledigt"
   Words open_times;  // tell of a time that only a model may understand: "vorher"
 
-  Words title_leading;     // cut from the start of a title: "das"
-  Words reminder_leading;  // likewise of a reminder's, and first: "daran"
-  Words no_content;        // alone they are no title and no note: "bitte", "anlegen"
+  Words title_leading;           // cut from the start of a title: "das"
+  Words reminder_leading;        // likewise of a reminder's, and first: "daran"
+  std::string_view clause_lead;  // of those the one behind which somebody is told what happens: "dass"
+  Words speakers;                // who speaks of himself there: "ich"
+  Words no_content;              // alone they are no title and no note: "bitte", "anlegen"
 
   Words noun_times;    // begin a time phrase that may belong to the noun behind it: "christmas" in "christmas tree"
+  Words noun_days;     // name a day, but in no time phrase: "morgige", "tomorrow's", "rosenmontag"
   Words time_leads;    // go with the time phrase behind them: "für" in "für morgen"
   Words time_fillers;  // say nothing beside a time phrase: "noch"
   std::string_view hour_lead;  // makes a time of a mere hour: "um"
@@ -173,6 +181,9 @@ std::vector<T> Joined(std::vector<T> first, const More&... more) {
   (first.insert(first.end(), more.begin(), more.end()), ...);
   return first;
 }
+
+// "a|b", as patterns have it.
+std::string Alternatives(std::span<const std::string_view> words);
 
 // Null when the language has no such kind.
 const SlotKind* FindKind(const Language& language, std::string_view name);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/contains.h"
+
 namespace kesp::fastpath {
 namespace {
 
@@ -34,15 +36,11 @@ const Capture* TextOf(const Taken& taken) {
   return text != nullptr ? text : taken.Find(taken.form.time_slot);
 }
 
-bool IsNumber(const Token& token) {
-  return token.word.In(List::kNumbers) || token.norm.find_first_not_of("0123456789.:") == token.norm.npos;
-}
-
 bool HoldsTime(Tokens run) {
   for (size_t i = 0; i < run.size(); ++i) {
     const Word& word = run[i].word;
     if (word.In(List::kDayWords) || word.In(List::kClockWords) || word.In(List::kTimeWords)) return true;
-    if (i > 0 && word.In(List::kHourWords) && IsNumber(run[i - 1])) return true;
+    if (i > 0 && word.In(List::kHourWords) && run[i - 1].IsNumber()) return true;
   }
   return false;
 }
@@ -50,7 +48,34 @@ bool HoldsTime(Tokens run) {
 bool IsTime(const Token& token) {
   const Word& word = token.word;
   return word.In(List::kDayWords) || word.In(List::kClockWords) || word.In(List::kTimeWords) ||
-         word.In(List::kHourWords) || word.In(List::kTimeFillers) || IsNumber(token);
+         word.In(List::kHourWords) || word.In(List::kTimeFillers) || token.IsNumber();
+}
+
+// Whether the words go on with the "note" or "task" before them instead of telling what is in it.
+bool SpeaksOfItself(Tokens run) {
+  const Word& first = run.front().word;
+  if (first.In(List::kHandling) || first.In(List::kFate)) return true;
+  if (run.HasColon()) return false;
+  if (run.size() == 1) return first.In(List::kCancelled) || first.In(List::kFinished);
+  const auto leads_to_time = [](const Token& a, const Token& b) { return a.word.In(List::kTextLeads) && IsTime(b); };
+  if (run.back().word.In(List::kHandling) && std::ranges::adjacent_find(run, leads_to_time) != run.end()) {
+    return true;  // "Müll auf morgen verschieben"
+  }
+  return first.In(List::kTextLeads) && std::ranges::all_of(run.Part(1, run.size()), IsTime);  // "von gestern"
+}
+
+// "when I leave", and not "when are you coming"
+bool BeginsWithCondition(Tokens run) {
+  if (!run.front().word.In(List::kConditions)) return false;
+  return run.size() == 1 || !run[1].word.In(List::kQuestionVerbs);
+}
+
+// "am Freitag", "nachher vom Büro schicken", and not "morgen kann ich dir das Foto schicken"
+bool TellsWhenToSend(Tokens run) {
+  if (!IsTime(run.front())) return false;
+  if (run.back().word.In(List::kHandling) && !run.AnyIn(List::kQuestionVerbs)) return true;
+  return std::ranges::all_of(run,
+                             [](const Token& token) { return IsTime(token) || token.word.In(List::kDanglingEnds); });
 }
 
 bool TellsOfNothing(const Token& token) {
@@ -63,16 +88,32 @@ bool TellsOfNothing(const Token& token) {
 std::optional<Refusal> UnclearText(const Taken& taken) {
   const Capture* text = taken.Find("text");
   if (text == nullptr || text->run.data()[-1].punctuation) return std::nullopt;
-  const auto start = std::ranges::find_if_not(text->run, IsTime);
-  const bool is_plain = start != text->run.end() && !start->word.In(List::kTextLeads) && !text->run.HasColon();
+  const auto opens_none = [](const Token& token) {
+    return token.word.In(List::kTextLeads) || token.word.In(List::kHandling);
+  };
+  const auto start =
+      std::ranges::find_if(text->run, [&](const Token& token) { return opens_none(token) || !IsTime(token); });
+  const bool is_plain = start != text->run.end() && !opens_none(*start) && !text->run.HasColon() &&
+                        !BeginsWithCondition(Tokens(start, text->run.end())) && !TellsWhenToSend(text->run);
   if (is_plain) return std::nullopt;
   return Refusal{"G12", "no plain start of the text " + Quote(text->run.front().raw)};
 }
 
-std::optional<Refusal> FinishedTask(const Taken& taken) {
+std::optional<Refusal> OldTask(const Taken& taken) {
   const Tokens task = taken.Find(taken.form.time_slot)->run;
-  if (task.data()[-1].IsColon() || !task.back().word.In(List::kFinished)) return std::nullopt;
-  return Refusal{"G12", "tells of a task that is done"};
+  if (task.data()[-1].IsColon()) return std::nullopt;
+  if (!SpeaksOfItself(task) && !task.back().word.In(List::kFinished)) return std::nullopt;
+  return Refusal{"G12", "tells of a task that there is"};
+}
+
+std::optional<Refusal> OldNote(const Taken& taken) {
+  const Tokens note = taken.Find("content")->run;
+  const bool opens = note.data() == taken.tokens.data();
+  if (opens || note.data()[-1].IsColon()) return std::nullopt;
+  const bool handled =
+      !note.HasColon() && note.front().word.In(List::kTextLeads) && note.back().word.In(List::kHandling);
+  if (!handled && !SpeaksOfItself(note)) return std::nullopt;  // "von Anna vorlesen"
+  return Refusal{"G12", "tells of a note that there is"};
 }
 
 std::optional<Refusal> UnclearRecipient(const Taken& taken) {
@@ -100,6 +141,23 @@ std::optional<Refusal> NoTask(const Taken& taken) {
   return Refusal{"G12", "tells what shall become of something"};
 }
 
+std::optional<Refusal> AskedReminder(const Taken& taken) {
+  const Tokens title = taken.Find(taken.form.time_slot)->run;
+  const auto first = std::ranges::find_if_not(title, IsTime);
+  const bool asks = first != title.end() && first->word.In(List::kQuestionWords) && !first->word.In(List::kConditions);
+  if (!asks) return std::nullopt;
+  return Refusal{"G04", "asks for what was said " + Quote(first->raw)};
+}
+
+std::optional<Refusal> TaskOfList(const Taken& taken, std::initializer_list<std::string_view> leads,
+                                  std::string_view list) {
+  const Tokens title = taken.Find("title")->run;
+  const auto lead = std::ranges::find_if(title, [&](const Token& token) { return Contains(leads, token.norm); });
+  const auto is_list = [&](const Token& token) { return token.norm.ends_with(list); };
+  if (std::none_of(lead, title.end(), is_list)) return std::nullopt;
+  return Refusal{"G12", "a list is no part of the title"};
+}
+
 std::optional<Refusal> TimedSwitching(const Taken& taken) {
   for (const auto& [name, kind, run] : taken.captures) {
     if (!name.starts_with("target") && name != "area") continue;
@@ -112,11 +170,13 @@ std::optional<Refusal> TimedSwitching(const Taken& taken) {
 std::optional<Refusal> NoNewEvent(const Taken& taken) {
   const Tokens title = taken.Find(taken.form.time_slot)->run;
   if (std::ranges::all_of(title, TellsOfNothing)) return Refusal{"G12", "empty title"};
-  const auto off = std::ranges::find_if(
-      title, [](const Token& token) { return token.word.In(List::kDeleteVerbs) || token.word.In(List::kCancelled); });
+  const auto off = std::ranges::find_if(title, [&](const Token& token) {
+    const bool goes_on = &token == &title.front() + 1 && token.word.In(List::kHandling);  // "Termin vorlesen"
+    return goes_on || token.word.In(List::kDeleteVerbs) || token.word.In(List::kCancelled);
+  });
   // Behind a verb that makes one, such a word is a part of the title.
   if (taken.pattern != 0 || off == title.end()) return std::nullopt;
-  return Refusal{"G13", "an appointment that is called off or moved " + Quote(off->raw)};
+  return Refusal{"G13", "tells of an appointment that there is " + Quote(off->raw)};
 }
 
 }  // namespace kesp::fastpath

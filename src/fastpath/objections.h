@@ -2,7 +2,9 @@
 // look for stands in its lexicon and slot kinds.
 #pragma once
 
+#include <initializer_list>
 #include <optional>
+#include <string_view>
 
 #include "fastpath/taken.h"
 
@@ -16,17 +18,26 @@ std::optional<Refusal> UnclearRecipient(const Taken& taken);
 // "Nachricht an Anna schicken", "Antworte auf die letzte Nachricht von Anna: ja".
 std::optional<Refusal> UnclearText(const Taken& taken);
 
-// A task that is told to be done: "Aufgabe Müll ist erledigt".
-std::optional<Refusal> FinishedTask(const Taken& taken);
+// A task or a note that there is, and that is not made: "Aufgabe Müll ist erledigt", "Aufgabe verschieben", "Notiz von
+// gestern vorlesen".
+std::optional<Refusal> OldTask(const Taken& taken);
+std::optional<Refusal> OldNote(const Taken& taken);
 
 // A task that tells what shall become of something, not what somebody shall do: "Milch muss gekauft werden".
 std::optional<Refusal> NoTask(const Taken& taken);
 
+// A question for what somebody forgot: "Remind me what Anna said".
+std::optional<Refusal> AskedReminder(const Taken& taken);
+
+// A task that is named with its list, as in "check off apples from my shopping list". `list` ends the names of lists.
+std::optional<Refusal> TaskOfList(const Taken& taken, std::initializer_list<std::string_view> leads,
+                                  std::string_view list);
+
 // A device or room whose name holds a time: "schalte die Lampe um 7 aus".
 std::optional<Refusal> TimedSwitching(const Taken& taken);
 
-// An appointment that is called off or moved, not made ("Meeting am Montag um 10 absagen"), or none in particular
-// ("Termin bitte").
+// An appointment that there is, and that is not made ("Meeting am Montag um 10 absagen", "Meeting war langweilig"), or
+// none in particular ("Termin bitte").
 std::optional<Refusal> NoNewEvent(const Taken& taken);
 
 }  // namespace kesp::fastpath

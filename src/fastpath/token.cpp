@@ -7,6 +7,15 @@
 
 namespace kesp::fastpath {
 
+bool Token::IsNumber() const {
+  return word.In(List::kNumbers) || (!punctuation && norm.find_first_not_of("0123456789.:") == norm.npos);
+}
+
+bool Token::IsDayNumber() const {
+  return raw.ends_with('.') && raw.find_first_not_of("0123456789.") == raw.npos &&
+         raw.find_first_not_of('.') != raw.npos;
+}
+
 bool Tokens::AnyIn(List list) const {
   return std::ranges::any_of(*this, [&](const Token& token) { return token.word.In(list); });
 }

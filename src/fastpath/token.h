@@ -30,6 +30,8 @@ struct Token {
 
   size_t end() const { return start + raw.size(); }
   bool IsColon() const { return norm == ":"; }
+  bool IsNumber() const;     // "8", "8:30", "acht"
+  bool IsDayNumber() const;  // "3." and "12.3.", as in "am 3."
 };
 
 // Some tokens of an utterance that follow one another.

@@ -1,6 +1,7 @@
 #include "fastpath/tokenizer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/contains.h"
 #include "base/text.h"
@@ -35,10 +36,12 @@ std::string_view WithoutLooseEnds(std::string_view word) {
   return first == word.npos ? "" : word.substr(first, word.find_last_not_of(kLooseEnds) + 1 - first);
 }
 
-std::string WithStraightApostrophes(std::string_view word) {
-  std::string straight;
-  for (const std::string_view part : text::Split(word, "’")) straight.append(straight.empty() ? "" : "'").append(part);
-  return straight;
+std::string WithStraightApostrophes(std::string word) {
+  constexpr std::string_view kCurved = "’";
+  for (size_t at = word.find(kCurved); at != word.npos; at = word.find(kCurved, at)) {
+    word.replace(at, kCurved.size(), "'");
+  }
+  return word;
 }
 
 // How many characters of the text, which begins with one of a word, belong to it. In a time of day ":" does too.
@@ -153,9 +156,9 @@ class Tokenizer::Reader final {
   bool IsAbbreviation(std::string_view word) const { return Contains(spelling_.abbreviations, text::Lower(word)); }
 
   std::string Normalized(std::string_view word) const {
-    const std::string lower = text::Lower(word);
-    return std::string(
-        Replaced(spelling_.straight_apostrophes ? WithStraightApostrophes(lower) : lower, spelling_.words));
+    std::string lower = text::Lower(word);
+    if (spelling_.straight_apostrophes) lower = WithStraightApostrophes(std::move(lower));
+    return std::string(Replaced(lower, spelling_.words));
   }
 
   const Spelling& spelling_;
@@ -167,7 +170,10 @@ Utterance Tokenizer::Tokenize(std::string_view text) const {
   const std::string_view start = text.substr(std::min(text.find_first_not_of(kBlanks), text.size()));
   utterance.ellipsis = start.starts_with("…") || start.starts_with("...");
   Reader(language_.spelling, utterance).Read();
-  for (const auto& [phrase, word] : language_.spelling.merges) Merge(utterance, text::Words(phrase), word);
+  for (const auto& [phrase, word] : language_.spelling.merges) {
+    const auto may_begin = [&](const Token& token) { return phrase.starts_with(token.norm); };
+    if (std::ranges::any_of(utterance.tokens, may_begin)) Merge(utterance, text::Words(phrase), word);
+  }
 
   Token counts;
   for (Token& token : utterance.tokens) {

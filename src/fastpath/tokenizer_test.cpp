@@ -42,6 +42,7 @@ TEST(Tokenizer, CutsWordsAndPunctuation) {
       {"Ende -. neu", "ende. neu"},
       {"To do! to. do to do", "todo. to. do todo"},
       {"I’m 5€ & 30%", "im 5€ & 30%"},
+      {"the kids ’ shoes", "the kids ' shoes"},
       {"\xFF\xC3 a\xE2\x82z", "a z"},
       {"...", ""},
   };

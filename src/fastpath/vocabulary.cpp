@@ -29,8 +29,11 @@ constexpr std::pair<List, Words Lexicon::*> kLists[] = {
     {List::kRecurrence, &Lexicon::recurrence},
     {List::kNoContent, &Lexicon::no_content},
     {List::kNounTimes, &Lexicon::noun_times},
+    {List::kNounDays, &Lexicon::noun_days},
     {List::kTimeFillers, &Lexicon::time_fillers},
     {List::kTextLeads, &Lexicon::text_leads},
+    {List::kHandling, &Lexicon::handling},
+    {List::kFate, &Lexicon::fate},
     {List::kFinished, &Lexicon::finished},
     {List::kOpenTimes, &Lexicon::open_times},
 };

@@ -37,12 +37,17 @@ enum class List : uint8_t {
   kRecurrence,
   kNoContent,
   kNounTimes,
+  kNounDays,
   kTimeFillers,
   kTextLeads,
+  kHandling,
+  kFate,
   kFinished,
   kOpenTimes,
   kOwnKeywords,  // the first words of own capture keywords
 };
+
+static_assert(static_cast<int>(List::kOwnKeywords) < 32, "a bit of Word::lists each");
 
 // The word sets of a language's slot checks, a bit each.
 using Traits = uint64_t;

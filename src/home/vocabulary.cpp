@@ -23,6 +23,7 @@ constexpr Words Vocabulary::* kLists[] = {
     &Vocabulary::pronouns,      &Vocabulary::everywhere,  &Vocabulary::ceiling_words,
     &Vocabulary::helper_words,  &Vocabulary::possessives, &Vocabulary::anything,
     &Vocabulary::open,          &Vocabulary::closed,      &Vocabulary::front_door,
+    &Vocabulary::dark_nouns,
 };
 
 constexpr int kColdest = 9000;  // kelvin
@@ -119,6 +120,11 @@ bool Vocabulary::IsDeviceNoun(std::string_view phrase) const {
   const auto ends = [&](std::string_view word) { return !word.empty() && noun.ends_with(word); };
   return Contains(generic, noun) || std::ranges::any_of(device_nouns, ends) ||
          std::ranges::any_of(plurals, ends, &std::pair<const std::string, std::string>::first);
+}
+
+bool Vocabulary::IsDarkNoun(std::string_view phrase) const {
+  const std::string noun = WithoutBlanks(Normalize(phrase));
+  return std::ranges::any_of(dark_nouns, [&](std::string_view word) { return noun.ends_with(word); });
 }
 
 bool Vocabulary::IsOpeningNoun(std::string_view word) const {

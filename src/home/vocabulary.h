@@ -30,6 +30,7 @@ struct Vocabulary {
   Words fillers;                               // "das", "im", "bitte"
   Words device_nouns;                          // a compound that ends in one is a device too
   Words light_nouns;                           // mark a device as a light by its name
+  Words dark_nouns;                            // likewise, as what gives no light: "heizung", "musik"
   std::map<std::string, Color> colors;
   std::map<std::string, int> numbers;  // "halb" is 50
   Words percent;
@@ -72,6 +73,7 @@ struct Vocabulary {
   std::string WithoutFillers(std::string_view phrase) const;
 
   bool IsDeviceNoun(std::string_view phrase) const;
+  bool IsDarkNoun(std::string_view phrase) const;
   bool IsOpeningNoun(std::string_view word) const;
   bool IsAnything(std::string_view phrase) const;
 

@@ -11,8 +11,9 @@
 
 namespace kesp::core {
 
-// What a time phrase is for.
-enum class TimeKind { kAppointment, kReminder, kDeadline };
+// What a time phrase is for. An alarm differs from a reminder in what a bare hour means: "um sieben" wakes people in
+// the morning.
+enum class TimeKind { kAppointment, kReminder, kDeadline, kAlarm };
 
 struct TimeValue {
   std::string type;           // "point", "date", "deadline", "range", "allday", "recurrence", "no_due"; "" for none

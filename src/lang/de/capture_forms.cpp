@@ -27,7 +27,8 @@ fastpath::CaptureForms CaptureForms() {
       .person =
           {
               "[<todoverb>] [<self>] " + kKeyword + "<fuer> {person=mich} [an] [{_capverb}] [(:|,)] {tt}",
-              "[<todoverb>] [<self>] " + kKeyword + "(<fuer> [(den|die)]|fürs|an) {person} [an] [(:|,)] {tt}",
+              "[<todoverb>] [<self>] " + kKeyword + "(<fuer> [(den|die)]|fürs) {person} [an] [(:|,)] {tt}",
+              kKeyword + "an {person} [(:|,)] {tt}",
           },
       .due =
           {

@@ -1,6 +1,8 @@
 #include "home/vocabulary.h"
 #include "lang/de/fast_path_parts.h"
 #include "lang/de/home_words.h"
+#include "lang/de/words.h"
+#include "lang/requests/lights.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -50,6 +52,8 @@ bool IsMode(Tokens run) {
   const std::string_view word = run.front().norm;
   return word.size() >= kModeLength && (word.ends_with("modus") || word.ends_with("szene"));
 }
+
+std::optional<fastpath::Refusal> NoLight(const fastpath::Taken& taken) { return requests::NoLight(taken, Home()); }
 
 // The ways to say where the device is and what shall become of it: `wish` ends each of them.
 std::vector<std::string> Orders(const std::string& verb, const std::string& wish) {
@@ -107,11 +111,14 @@ std::vector<fastpath::Template> DeviceTemplates() {
       {.id = "device.off", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devoff> [<please>]")},
       {.id = "light.brightness",
        .patterns = Joined(Orders("<setverb>", "auf {brightness} [(prozent|%)] [(dimmen|stellen|setzen)] [<please>]"),
-                          Orders("<setverb>", "{brightness1} [<please>]"))},
+                          Orders("<setverb>", "{brightness1} [<please>]")),
+       .objection = NoLight},
       {.id = "light.change",
-       .patterns = Joined(Orders("<setverb>", "{change=(heller|dunkler)} [<please>]"),
-                          std::vector<std::string>{"{change=(dimm|dimme)} [<devdet>] {target} [<where>] [<please>]"})},
-      {.id = "light.color", .patterns = Orders("<setverb>", "[(auf|in)] {color} [<please>]")},
+       .patterns = Joined(
+           Orders("<setverb>", "[(etwas|ein bisschen|ein wenig)] {change=(heller|dunkler)} [<please>]"),
+           std::vector<std::string>{"{change=(dimm|dimme)} [<devadv>] [<devdet>] {target} [<where>] [<please>]"}),
+       .objection = NoLight},
+      {.id = "light.color", .patterns = Orders("<setverb>", "[(auf|in)] {color} [<please>]"), .objection = NoLight},
       {.id = "scene.activate",
        .patterns =
            {
@@ -143,10 +150,10 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
       {kDeviceFunction, {"auf", "im", "in", "mit", "und", "oder", "für", "an", "aus", "ein", "nicht", "kein", "keine",
                          "bitte", "mal", "heller", "dunkler", "dass", "ob", "wenn", "was", "wie", "noch", "auch",
                          "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall",
-                         "außer", "bis", "kurz", "prozent", "wecker", "timer"}},
-      {kDeviceVerb, {"mach", "mache", "macht", "schalt", "schalte", "schaltet", "stellt", "stell", "stelle", "setz",
-                     "setze", "dimm", "dimme", "ruf", "rufe", "schreib", "schreibe", "sag", "sage", "leg", "lege",
-                     "trag", "trage", "erinner", "erinnere", "frag", "frage", "knips", "knipse"}},
+                         "außer", "bis", "kurz", "prozent", "wecker", "timer", "hier", "da", "dort", "drüben",
+                         "etwas", "bisschen", "wenig", "helligkeit"}},
+      {kDeviceVerb, Joined(fastpath::Words{"macht", "schaltet", "stellt", "knips", "knipse"}, kServiceVerbs,
+                           kCommandVerbs)},
       {kDeviceDeterminer, {"das", "die", "den", "der", "dem", "mein", "meine", "meinen"}},
       {kLevel, {"oben", "unten"}},
   };

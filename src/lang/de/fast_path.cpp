@@ -3,6 +3,7 @@
 #include "base/expression.h"
 #include "fastpath/meanings.h"
 #include "lang/de/fast_path_parts.h"
+#include "lang/de/words.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -36,6 +37,7 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
       {"art", "ein|eine|einen|ne|nen"},
       {"todoverb", "leg|lege|mach|mache|erstell|erstelle|trag|trage|schreib|schreibe"},
       {"self", "mir|uns"},
+      {"aside", "mal|bitte|doch|noch|auch|wieder|schnell|kurz|mir|uns"},
       {"fuer", "für"},
       {"eventword", "termin|meeting|besprechung|call|telko|jour fixe"},
       {"msgverb", "schreib|schreibe|schick|schicke"},
@@ -46,8 +48,7 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
        "signal|signal-nachricht|telegram|telegram-nachricht|sms"},
       {"please", "bitte"},
       {"capday",
-       "heute|morgen|übermorgen|montag|dienstag|mittwoch|donnerstag|freitag|samstag|sonntag|"
-       "nächste woche|kommende woche|diese woche"},
+       "heute|morgen|übermorgen|" + fastpath::Alternatives(kWeekdays) + "|nächste woche|kommende woche|diese woche"},
       {"capnext", "nächsten|kommenden|diesen"},
 
       // Names that a home may replace; the longer one comes first.

@@ -24,6 +24,10 @@ home::Vocabulary HomeWords() {
                        "steckdose", "ventilator", "lüfter", "heizung", "stripe", "streifen", "kette", "birne",
                        "deckenlicht", "nachtlicht"},
       .light_nouns = {"licht", "lampe", "leuchte", "strahler", "birne"},
+      .dark_nouns = {"heizung", "heizungen",  "heizkörper", "thermostat", "temperatur",   "klima",      "klimaanlage",
+                     "musik",   "lautstärke", "ton",        "radio",      "lautsprecher", "fernseher",  "tv",
+                     "rollo",   "rollos",     "rollladen",  "rolladen",   "rollläden",    "jalousie",   "jalousien",
+                     "vorhang", "vorhänge",   "markise",    "ofen",       "herd",         "ventilator", "lüfter"},
       .colors =
           {
               {"weiß", kWhite},

@@ -1,55 +1,77 @@
 #include "lang/de/fast_path_parts.h"
+#include "lang/de/words.h"
 
 namespace kesp::lang::de {
+namespace {
+
+using fastpath::Joined;
+using fastpath::Words;
+
+// "montagabend" of each weekday and part of the day; with the ending "s" they make a series.
+std::vector<std::string> JoinedDays(std::string_view ending) {
+  std::vector<std::string> words;
+  for (const std::string_view weekday : kWeekdays) {
+    for (const std::string_view daypart : {"früh", "morgen", "vormittag", "mittag", "nachmittag", "abend", "nacht"}) {
+      words.push_back(std::string(weekday).append(daypart).append(ending));
+    }
+  }
+  return words;
+}
+
+}  // namespace
 
 // clang-format off
 fastpath::Lexicon Lexicon() {
+  static const std::vector<std::string> kDays = JoinedDays("");
+  static const std::vector<std::string> kSeries = JoinedDays("s");
   return {
-      .corrections = {"nee", "nein", "äh", "ähm", "öh", "öhm", "quatsch", "sorry", "korrektur"},
-      .correction_phrases = {"ich meine", "also doch", "doch nicht", "doch lieber", ", besser", "oder lieber",
-                             "oder besser", "besser gesagt", "warte mal", "vergiss es", "ach lass", "nicht für"},
-      .hedges = {"vielleicht", "eventuell", "evtl", "möglicherweise", "wahrscheinlich", "könnte", "könnten", "irgendwie",
-                 "glaube"},
+      .corrections = Joined(Words(), kCorrections),
+      .correction_phrases = Joined(Words{"also doch", "doch nicht", "doch lieber", ", besser", "warte mal",
+                                         "nicht für", "stopp"}, kCorrectionPhrases),
+      .hedges = {"vielleicht", "eventuell", "evtl", "möglicherweise", "wahrscheinlich", "könnte", "könnten",
+                 "irgendwie", "glaube"},
       .hedge_phrases = {"oder so", "mal sehen", "weiß nicht"},
-      .negations = {"kein", "keine", "keinen", "keinem", "nicht", "nie", "niemals"},
+      .negations = {"kein", "keine", "keinen", "keinem", "nicht", "nichts", "nie", "niemals"},
       .question_words = {"was", "wann", "wo", "wer", "wen", "wem", "wie", "welche", "welcher", "welches", "welchen",
                          "warum", "wieso", "weshalb", "wozu", "woran"},
       .question_verbs = {"hab", "habe", "hast", "hat", "haben", "bin", "bist", "ist", "sind", "gibt", "kannst", "kann",
                          "muss", "musst", "soll", "sollte", "steht", "stehen", "läuft"},
-      .imperatives = {"ruf", "rufe", "schreib", "schreibe", "sag", "sage", "frag", "frage", "kauf", "kaufe", "mach",
-                      "mache", "schick", "schicke", "bestell", "bestelle", "leg", "lege", "trag", "trage", "erinner",
-                      "erinnere", "notier", "notiere", "prüf", "prüfe", "buch", "buche", "plan", "plane", "setz",
-                      "setze", "erstell", "erstelle", "check", "checke", "meld", "melde", "zahl", "zahle", "überweis",
-                      "überweise", "lösch", "lösche", "hol", "hole", "bring", "bringe",
-                      "stell", "stelle", "schalt", "schalte", "dimm", "weck", "wecke", "verschieb", "verschiebe",
-                      "antworte", "leite"},
+      .imperatives = Joined(Words{"kauf", "kaufe", "bestell", "bestelle", "notier", "notiere", "prüf", "prüfe", "buch",
+                                  "buche", "plan", "plane", "erstell", "erstelle", "check", "checke", "meld", "melde",
+                                  "zahl", "zahle", "überweis", "überweise", "hol", "hole", "bring", "bringe", "weck",
+                                  "wecke", "lad", "lade", "start", "starte", "öffne", "schließ", "schließe", "zeig",
+                                  "zeige", "lies", "such", "suche"}, kServiceVerbs, kCommandVerbs),
       .intent_words = {"todo", "todos", "aufgabe", "termin", "meeting", "idee", "notiz", "erinnerung", "nachricht",
                        "erinner", "erinnere"},
       .conjunctions = {"und", "dann", "außerdem", "danach"},
+      .either = "oder",
+      .pause = "warte",
       .conditions = {"wenn", "sobald", "falls", "sofern"},
       .calculations = {"wie viel", "wie viele", "rechne", "ausrechnen", "insgesamt wie", "rechne aus"},
       .delete_verbs = {"lösch", "lösche", "löschen", "entfern", "entferne", "streich", "streiche", "storniere",
                        "stornier"},
-      .cancelled = {"absagen", "streichen", "stornieren", "verschieben", "verlegen",
-                    "abgesagt", "gestrichen", "storniert", "verschoben", "verlegt",
-                    "ausfallen", "ausgefallen", "fällt", "entfällt", "canceln", "gecancelt", "vorverlegen", "ändern",
-                    "umbenennen", "annehmen", "zusagen", "bestätigen", "ablehnen", "anzeigen", "suchen",
-                    "ist", "beginnt", "startet"},
+      .cancelled = Joined(Words{"absagen", "streichen", "stornieren", "verschieben", "verlegen",
+                                "abgesagt", "gestrichen", "storniert", "verschoben", "verlegt", "gelöscht",
+                                "ausfallen", "ausgefallen", "fällt", "entfällt", "canceln", "gecancelt", "vorverlegen",
+                                "ändern", "umbenennen", "annehmen", "zusagen", "bestätigen", "ablehnen", "anzeigen",
+                                "suchen", "vereinbaren", "ausmachen", "beginnt", "startet", "läuft", "geht", "dauert",
+                                "passt", "klappt", "bestätigt", "hat", "wird", "vergessen", "verpasst", "verschwitzt",
+                                "verloren", "gefunden", "verworfen", "erledigt", "vorbei", "statt"}, kFate),
       .event_words = {"termin", "meeting", "besprechung", "call", "telko", "jour", "fixe"},
-      .being = {"werden"},
-      .day_words = {"montag", "dienstag", "mittwoch", "donnerstag", "freitag", "samstag", "sonntag",
-                    "montags", "dienstags", "mittwochs", "donnerstags", "freitags", "samstags", "sonntags",
-                    "heute", "morgen", "übermorgen", "gestern"},
+      .being = {"werden", "leider"},
+      .day_words = Joined(Words{"heute", "morgen", "übermorgen", "gestern"}, kWeekdays, kWeekdayAdverbs, kDays,
+                          kSeries),
       .clock_words = {"um", "halb", "viertel", "dreiviertel"},
-      .time_words = {"sofort", "gleich", "nachher", "später",
-                     "vormittag", "mittag", "nachmittag", "abend", "abends", "nachts", "mitternacht",
+      .time_words = {"sofort", "gleich", "nachher", "später", "nach",
+                     "vormittag", "mittag", "nachmittag", "abend", "mitternacht",
+                     "früh", "morgens", "vormittags", "mittags", "nachmittags", "abends", "nachts",
                      "sekunde", "sekunden", "minute", "minuten", "stunde", "stunden"},
       .numbers = {"eins", "zwei", "drei", "vier", "fünf", "sechs", "sieben", "acht", "neun", "zehn", "elf", "zwölf",
                   "dreizehn", "vierzehn", "fünfzehn", "sechzehn", "siebzehn", "achtzehn", "neunzehn", "zwanzig",
                   "einundzwanzig", "zweiundzwanzig", "dreiundzwanzig", "vierundzwanzig"},
       .hour_words = {"uhr"},
-      .dangling_ends = {"am", "um", "bis", "für", "mit", "zum", "zur", "im", "vom", "beim", "der", "die", "das", "den",
-                        "dem", "ein", "eine", "einen", "und", "oder", "dass", "ob", "von", "nach"},
+      .dangling_ends = {"am", "um", "bis", "für", "mit", "zum", "zur", "in", "im", "vom", "beim", "der", "die", "das", "den",
+                        "dem", "ein", "eine", "einen", "und", "oder", "dass", "ob", "von", "nach", "wegen", "über"},
       .particles = {
           {"sag", {"ab", "zu"}},
           {"sage", {"ab", "zu"}},
@@ -68,24 +90,36 @@ fastpath::Lexicon Lexicon() {
           {"frag", {"nach"}},
           {"frage", {"nach"}},
       },
-      .recurrence = {"täglich", "wöchentlich", "monatlich", "jährlich", "stündlich", "werktags", "jeden", "jede",
-                     "jedes", "alle",
-                     "montags", "dienstags", "mittwochs", "donnerstags", "freitags", "samstags", "sonntags"},
+      .recurrence = Joined(Words{"täglich", "wöchentlich", "monatlich", "jährlich", "stündlich", "werktags", "jeden",
+                                 "jede", "jedes", "alle", "immer"}, kWeekdayAdverbs, kSeries),
       .max_words = 40,
 
-      .text_leads = {"dass", "ob", "nicht", "bitte", "per", "auf", "über", "von", "vom", "wegen", "einem", "einer",
-                     "und", "schreiben", "schicken", "senden", "vorlesen", "löschen", "abbrechen"},
-      .finished = {"erledigt", "abgehakt", "abhaken", "fertig"},
-      .open_times = {"gleich", "vor", "vorher", "davor", "danach", "bevor", "nachdem", "minuten", "stunde", "stunden",
-                     "zweimal", "dreimal"},
+      .text_leads = Joined(Words{"dass", "ob", "nicht", "bitte", "per", "auf", "über", "von", "vom", "wegen", "einem",
+                                 "einer", "und", "oder", "mit", "ohne", "weil", "damit", "bevor", "nachdem", "sowie",
+                                 "erstellen", "formulieren", "aufsetzen", "entwerfen", "beantworten", "übersetzen",
+                                 "stoppen"}, kFate),
+      .handling = Joined(Words{"schreiben", "schicken", "abschicken", "rausschicken", "verschicken", "losschicken",
+                               "senden", "absenden", "versenden", "verfassen", "diktieren", "aufnehmen", "abbrechen",
+                               "denken"}, kHandling),
+      .fate = Joined(Words{"sind", "waren", "wird", "geht", "läuft", "kommt", "dauert", "klappt", "klingt", "gefällt",
+                           "macht", "verschoben"}, kFate),
+      .finished = {"erledigt", "abgehakt", "abhaken", "fertig", "gelöst", "geschafft", "gemacht"},
+      .open_times = {"gleich", "vor", "vorher", "davor", "danach", "bevor", "nachdem",
+                     "sekunde", "sekunden", "minute", "minuten", "stunde", "stunden", "woche", "wochen", "monat",
+                     "monate", "monaten", "tagen", "stündlich", "zweimal", "dreimal", "tage", "lang", "zwischen"},
 
       .title_leading = {"das", "die", "den", "dem", "der", "einen", "ein", "eine", "mir", "uns"},
-      .reminder_leading = {"an", "daran", "dass", "bitte"},
-      .no_content = {"anlegen", "notieren", "aufschreiben", "eintragen", "erstellen", "festhalten", "merken",
-                     "speichern", "vorlesen", "anzeigen", "bitte", "mal", "das", "es", "liste"},
+      .reminder_leading = {"an", "ans", "daran", "dass", "bitte", "mal", "doch", "noch", "nochmal", "wieder",
+                           "so", "dran"},
+      .clause_lead = "dass",
+      .speakers = {"ich", "wir"},
+      .no_content = Joined(Words{"anlegen", "notieren", "aufschreiben", "eintragen", "erstellen", "festhalten",
+                                 "merken", "speichern", "bitte", "mal", "das", "es", "was", "alles", "liste"}, kHandling),
 
-      .time_leads = {"für"},
-      .time_fillers = {"noch", "so", "denn", "eigentlich", "alles", "für", "vor", "jetzt", "gleich"},
+      .noun_days = {"heutige", "heutigen", "heutiger", "morgige", "morgigen", "morgiger", "nikolaus", "rosenmontag",
+                    "gründonnerstag", "fronleichnam", "muttertag", "valentinstag"},
+      .time_leads = {"für", "zu"},
+      .time_fillers = {"am", "im", "in", "noch", "so", "denn", "eigentlich", "alles", "für", "vor", "jetzt", "gleich"},
       .hour_lead = "um",
   };
 }

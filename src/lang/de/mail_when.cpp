@@ -1,9 +1,11 @@
 #include "lang/de/mail_when.h"
 
+#include <algorithm>
 #include <string>
 
 #include "base/expression.h"
 #include "base/text.h"
+#include "lang/de/words.h"
 
 namespace kesp::lang::de {
 namespace {
@@ -16,10 +18,6 @@ constexpr std::string_view kLeads[] = {"am", "aus", "dem", "den",     "der",    
                                        "in", "vom", "von", "während", "anfang", "mitte", "ende"};
 
 constexpr time::ValueWord kDays[] = {{"heute", 0}, {"gestern", 1}, {"vorgestern", 2}};
-
-constexpr time::ValueWord kWeekdays[] = {
-    {"montag", 0}, {"dienstag", 1}, {"mittwoch", 2}, {"donnerstag", 3}, {"freitag", 4}, {"samstag", 5}, {"sonntag", 6},
-};
 
 constexpr time::ValueWord kMonths[] = {
     {"januar", 1}, {"februar", 2}, {"märz", 3},      {"maerz", 3},    {"april", 4},     {"mai", 5},       {"juni", 6},
@@ -63,8 +61,8 @@ std::optional<MailWindow> FindStart(std::string_view phrase, const MailCalendar&
   if (phrase == "letzter woche") return calendar.Week(1);
   if (phrase == "letztem monat") return calendar.Month(1);
   if (const std::optional<int> back = time::Find(kDays, phrase)) return calendar.Day(*back);
-  if (const std::optional<int> weekday = time::Find(kWeekdays, phrase)) {
-    return calendar.LastWeekday(static_cast<Weekday>(*weekday));
+  if (const auto* const weekday = std::ranges::find(kWeekdays, phrase); weekday != kWeekdays.end()) {
+    return calendar.LastWeekday(static_cast<Weekday>(weekday - kWeekdays.begin()));
   }
   if (const std::optional<int64_t> days = requests::CountDays(phrase, kNumbers, kUnits)) return calendar.Day(*days);
   return FindDate(requests::WithoutLeads(phrase, kLeads), calendar);

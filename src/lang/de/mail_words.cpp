@@ -28,15 +28,15 @@ const std::string kPeriod = R"((?:(?:aus|von|vom|in|im)\s+(?:de[mnr]\s+)?)?(?:(?
                             R"((?:letzten|vergangenen)\s+)" +
                             kCount + R"(\s+(?:tagen?|wochen))\b|(?:(?:anfang|mitte|ende)\s+)?)" + kMonthOfYear + ")";
 
-const std::string kSince = R"(seit\s+(?:(?:vor)?gestern|letzter\s+woche|letztem\s+monat|)" + kWeekday + "|" + kCount +
-                           R"(\s+(?:tagen|wochen))\b)";
+const std::string kSince = R"(seit\s+(?:(?:vor)?gestern|letzter\s+woche|letztem\s+monat|)" + kAnyWeekday + "|" +
+                           kCount + R"(\s+(?:tagen|wochen))\b)";
 
 // "am 3.5.", "seit dem 3. Mai 2024"
 const std::string kDate =
     R"((?:seit|seit\s+dem|am|vom|vor\s+dem)\s+\d{1,2}\.\s*(?:\d{1,2}\.(?:\d{2,4}\b)?|)" + kMonthOfYear + ")";
 
 const std::string kOtherTime =
-    R"((?i)\b(?:seit|bis|vor|ab|heute|(?:vor)?gestern|tagen?|wochen|monaten?|jahren?|)" + kWeekday + "|" + kMonth +
+    R"((?i)\b(?:seit|bis|vor|ab|heute|(?:vor)?gestern|tagen?|wochen|monaten?|jahren?|)" + kAnyWeekday + "|" + kMonth +
     R"(|(?:diese|(?:vor)?letzte|vergangene|vorige|nächste)[mnrs]?\s+(?:woche(?:nende)?|monat|jahr))\b)";
 
 requests::MailSearchWords SearchWords(requests::Filter& filter) {

@@ -3,21 +3,21 @@
 
 #include <string>
 
+#include "lang/de/words.h"
+#include "lang/requests/expressions.h"
 #include "lang/requests/names.h"
 
 namespace kesp::lang::de {
 
 // Who corrects himself is not understood by rules.
-inline const std::string kCorrection =
-    R"((?i)\b(?:nein|nee|äh|ähm|quatsch|sorry|korrektur|ich\s+meine|)"
-    R"(oder\s+(?:besser|lieber)|besser\s+gesagt|vergiss\s+es|ach\s+(?:doch|lass))\b)";
+inline const std::string kCorrection = R"((?i)\b(?:ach\s+doch|)" + requests::AnyPhrase(kCorrections) + "|" +
+                                       requests::AnyPhrase(kCorrectionPhrases) + R"()\b)";
 
 // Neither is who asks for something else too. What stands behind a colon is dictated.
 inline const std::string kSecondCommand =
-    R"((?i)^[^:]*\b(?:und|dann)\s+(?:dann\s+)?(?:(?:ruf|schreib|sag|schick|erinner|stell|verschieb|leit|antwort|)"
-    R"(lösch)e?)\b)";
+    R"((?i)^[^:]*\b(?:und|dann)\s+(?:dann\s+)?(?:antwort|)" + requests::AnyPhrase(kServiceVerbs) + R"()\b)";
 
-inline const std::string kWeekday = "(?:montag|dienstag|mittwoch|donnerstag|freitag|samstag|sonntag)";
+inline const std::string kAnyWeekday = requests::AnyPhrase(kWeekdays);
 
 inline const std::string kMail = "(?:e-?)?mail";
 inline const std::string kMailsOrPost = "(?:(?:e-?)?mails?|post)";
@@ -28,7 +28,7 @@ inline requests::NameWords NameWords(requests::Filter& filter) {
       .no_names =
           filter.Add({R"((?i)\b(?:zuletzt|(?:vor)?letzte[mnrs]?|eben|gerade|vorhin|heute|(?:vor)?gestern|)"
                       R"(gleich|nachher|morgen|woche|monat|jahr|nicht|oder|wegen|cc|auf\s+(?:deutsch|englisch))\b)",
-                      R"((?i)(?:^|\b(?:am|diese[nr]|bis)\s+))" + kWeekday + R"(\b)"}),
+                      R"((?i)(?:^|\b(?:am|diese[nr]|bis)\s+))" + kAnyWeekday + R"(\b)"}),
       .followers = {"bekommen", "erhalten", "gekriegt", "gekommen", "da", "bitte", "mal", "noch", "schon", "jetzt"},
   };
 }

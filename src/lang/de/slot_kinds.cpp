@@ -2,6 +2,7 @@
 
 #include "fastpath/checks.h"
 #include "lang/de/fast_path_parts.h"
+#include "lang/de/words.h"
 #include "people/relations.h"
 
 namespace kesp::lang::de {
@@ -10,8 +11,10 @@ namespace {
 using fastpath::BeginsWithWord;
 using fastpath::Content;
 using fastpath::IsText;
+using fastpath::Joined;
 using fastpath::Token;
 using fastpath::Tokens;
+using fastpath::Words;
 
 // "Zahnarzttermin"; the shortest such word has this many letters.
 constexpr size_t kEventCompound = 8;
@@ -26,7 +29,7 @@ bool IsCaptureVerb(Tokens run) { return run.front().word.Is(kCaptureVerb) && !ru
 
 bool IsPerson(Tokens run) {
   if (run.HasPunctuation() || run.HasSentenceEnd()) return false;
-  if (run.AnyIs(kNotName)) return false;
+  if (run.AnyIs(kNotName) || IsList(run)) return false;
   const bool possessive = run.size() > 1 && run.front().word.Is(kPossessive);
   return std::ranges::all_of(run.subspan(possessive ? 1 : 0), [](const Token& token) {
     return token.capitalized || people::IsRelationWord(token.norm);
@@ -89,14 +92,16 @@ std::vector<fastpath::SlotKind> SlotKinds() {
 // clang-format off
 std::vector<fastpath::WordSet> WordSets() {
   return {
+      {kNotName | kWeekday, Joined(Words(), kWeekdays)},
       {kNotName, {"ein", "eine", "einen", "das", "die", "der", "den", "dem", "es", "ihm", "ihr", "ihn", "ihnen", "er",
                   "sie", "wir", "ich", "du", "man", "mir", "mich", "uns", "dir", "dich", "sich", "was", "wer", "dass",
                   "ob", "per", "direkt", "sofort", "ohne", "nachfrage", "bitte", "mal", "noch", "heute", "morgen",
-                  "übermorgen", "gestern", "allen", "alle", "jemandem", "jemand", "kunden", "und", "oder", "mit", "von",
-                  "für", "fürs", "an", "auf", "zu", "im", "am", "um", "bis", "montag", "dienstag", "mittwoch",
-                  "donnerstag", "freitag", "samstag", "sonntag", "nächste", "nächsten", "diese", "dieser", "kommenden",
-                  "zededa", "licht", "lampe", "lampen", "heizung", "tür", "fenster",
-                  "bescheid", "konto", "cc"}},
+                  "übermorgen", "gestern", "allen", "alle", "jemandem", "jemand", "keiner", "niemand", "jeder",
+                  "kunden", "und", "oder", "mit", "von", "für", "fürs", "an", "auf", "zu", "im", "am", "um", "bis",
+                  "nächste", "nächsten", "diese", "dieser", "kommenden", "zededa", "licht", "lampe", "lampen",
+                  "heizung", "tür", "fenster", "bescheid", "konto", "cc", "notiz", "notizen", "idee", "ideen", "liste",
+                  "todo", "todos", "aufgabe", "aufgaben", "termin", "termine", "meeting", "kalender", "erinnerung",
+                  "nachricht", "mail", "e-mail", "sms", "whatsapp", "tagebuch"}},
       {kPossessive, {"mein", "meine", "meiner", "meinem", "meinen", "unser", "unsere", "unserem", "unserer",
                      "unseren"}},
       {kEventWord, {"termin", "meeting", "besprechung", "call", "telko", "jour", "uhr-meeting", "uhr-termin"}},
@@ -104,7 +109,6 @@ std::vector<fastpath::WordSet> WordSets() {
                     "dem", "heute", "morgen", "übermorgen", "uhr", "und"}},
       {kNoEvent, {"todo", "todos", "aufgabe", "aufgaben", "erinnerung", "erinnerungen", "wecker", "timer", "alarm",
                   "licht", "lampe", "zeit", "frist", "deadline", "lieferung", "bestellung", "nachricht", "mail"}},
-      {kWeekday, {"montag", "dienstag", "mittwoch", "donnerstag", "freitag", "samstag", "sonntag"}},
       {kOrdinal, {"erste", "ersten", "erster", "erstes", "zweite", "zweiten", "zweiter", "zweites", "dritte", "dritten",
                   "dritter", "drittes", "vierte", "vierten", "vierter", "viertes", "fünfte", "fünften", "fünfter",
                   "fünftes", "letzte", "letzten", "letzter", "letztes", "vorletzte", "vorletzten"}},

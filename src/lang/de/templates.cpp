@@ -20,6 +20,44 @@ std::optional<fastpath::Refusal> UnclearOverride(const fastpath::Taken& taken) {
   return refusal ? refusal : fastpath::UnclearRecipient(taken);
 }
 
+// "Eine Notiz [hab ich verloren]", and not "[hab dich lieb]"
+bool TellsOfMyDoing(fastpath::Tokens run) {
+  return run.size() > 1 && (run[0].norm == "hab" || run[0].norm == "habe") && run[1].norm == "ich";
+}
+
+// "… auf die Einkaufsliste", and not "… steht auf der Einkaufsliste"
+bool EndsInList(fastpath::Tokens run) {
+  const std::string_view last = run.back().norm;
+  if (run.size() < 3 || (!last.ends_with("liste") && !last.ends_with("zettel"))) return false;
+  return run[run.size() - 3].norm == "auf" && run[run.size() - 2].norm != "der";
+}
+
+// "Schreib Milch, Eier und Brot auf die Liste" is for nobody called Milch.
+std::optional<fastpath::Refusal> UnclearMessage(const fastpath::Taken& taken) {
+  const fastpath::Tokens text = taken.Find("text")->run;
+  const fastpath::Token& before = text.data()[-1];
+  if (before.punctuation && !before.IsColon() && EndsInList(text)) return fastpath::Refusal{"G12", "goes on a list"};
+  if (!before.punctuation && TellsOfMyDoing(text)) return fastpath::Refusal{"G12", "tells of a message that there is"};
+  return fastpath::UnclearRecipient(taken);
+}
+
+std::optional<fastpath::Refusal> OldNote(const fastpath::Taken& taken) {
+  const fastpath::Tokens note = taken.Find("content")->run;
+  const bool opens = note.data() == taken.tokens.data();
+  if (opens || note.data()[-1].IsColon() || !TellsOfMyDoing(note)) return fastpath::OldNote(taken);
+  return fastpath::Refusal{"G12", "tells of a note that there is"};
+}
+
+// "Mama muss morgen zum Arzt" is no task of hers: it ends in no verb.
+std::optional<fastpath::Refusal> NoTask(const fastpath::Taken& taken) {
+  const fastpath::Tokens task = taken.Find("tt")->run;
+  const fastpath::Token& last = task.back();
+  const bool in_time = last.word.In(fastpath::List::kDayWords) || last.word.In(fastpath::List::kTimeWords) ||
+                       last.word.In(fastpath::List::kHourWords);
+  if (!last.capitalized || in_time) return fastpath::NoTask(taken);
+  return fastpath::Refusal{"G12", "tells where somebody must go"};
+}
+
 // "Antworte auf die zweite Mail …" means no message.
 std::optional<fastpath::Refusal> ReplyToOther(const fastpath::Taken& taken) {
   if (auto refusal = fastpath::UnclearText(taken)) return refusal;
@@ -37,6 +75,10 @@ std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
   };
   if (std::ranges::none_of(taken.Find("tt")->run, is_place)) return fastpath::NoNewEvent(taken);
   return fastpath::Refusal{"G12", "a list or a calendar is no part of the title"};
+}
+
+std::optional<fastpath::Refusal> TaskOfList(const fastpath::Taken& taken) {
+  return fastpath::TaskOfList(taken, {"von", "vom", "auf"}, "liste");
 }
 
 std::vector<fastpath::Template> SystemTemplates() {
@@ -159,13 +201,17 @@ std::vector<fastpath::Template> QueryTemplates() {
   };
 }
 
+// Small words that stand behind a verb and belong to nothing: "schreib mir bitte noch Milch auf die Liste".
+const std::string kAsides = "[<aside>] [<aside>] [<aside>] ";
+
 std::vector<fastpath::Template> ListAndEventTemplates() {
   return {
       {.id = "list.add",
        .patterns =
            {
-               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) {item} auf (die|meine|der|unsere) {list}",
-               "(füg|füge) {item} (zur|der) {list} hinzu",
+               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides +
+                   "{item} auf (die|meine|der|unsere) {list}",
+               "(füg|füge) " + kAsides + "{item} (zur|der) {list} hinzu",
            }},
       {.id = "event.cancel",
        .patterns =
@@ -274,7 +320,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "[(eine|ne)] [neue] nachricht (an|für) {person} {text}",
                "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] , {text}",
                "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] , {text}",
-           }},
+           },
+       .objection = UnclearMessage},
   };
 }
 
@@ -285,9 +332,10 @@ std::vector<fastpath::Template> TaskTemplates() {
        .patterns =
            {
                "[<todoverb>] [<self>] [<art>] [neues] <todo> <fuer> {person=mich} [an] [{_capverb}] [(:|,)] {tt}",
-               "[<todoverb>] [<self>] [<art>] [neues] <todo> (<fuer> [(den|die)]|fürs|an) {person} [an] [(:|,)] {tt}",
+               "[<todoverb>] [<self>] [<art>] [neues] <todo> (<fuer> [(den|die)]|fürs) {person} [an] [(:|,)] {tt}",
+               "[<art>] [neues] <todo> an {person} [(:|,)] {tt}",
            }},
-      {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}},
+      {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}, .objection = NoTask},
       {.id = "reminder.self", .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}"}},
       {.id = "reminder.other", .patterns = {"(erinner|erinnere) {person1} {rt}"}},
       {.id = "todo.self",
@@ -304,7 +352,8 @@ std::vector<fastpath::Template> TaskTemplates() {
            {
                "(hak|hake) [(das|die)] [<todo>] {title} ab",
                "(markier|markiere) [(das|die)] [<todo>] {title} als erledigt",
-           }},
+           },
+       .objection = TaskOfList},
   };
 }
 
@@ -334,12 +383,13 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(behalt|behalte) (dir|mir) [<please>] [(:|,)] [dass] {content}",
                "(mach|mache|schreib|schreibe) [<self>] (eine|ne) notiz [(:|,)] {content}",
                "{content} [,] (notier|notiere) (das|es) [<please>]",
-           }},
+           },
+       .objection = OldNote},
       {.id = "event.create",
        .patterns =
            {
                "[(neuer|neuen|ein|einen)] {tt=(<eventword>) {_}} [(anlegen|eintragen)]",
-               "(trag|trage) [<self>] {tt} ein",
+               "(trag|trage) " + kAsides + "{tt} ein",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
            },
        .objection = UnclearEvent},

@@ -1,6 +1,9 @@
 #include "lang/de/time.h"
 
+#include <string>
+
 #include "base/contains.h"
+#include "base/text.h"
 #include "lang/time/parse.h"
 #include "lang/time/tokens.h"
 #include "lang/time/words.h"
@@ -15,7 +18,7 @@ constexpr std::string_view kTriggers[] = {
     "today", "tomorrow", "next", "end", "by", "asap", "eod", "cob",
     "um", "am", "an", "in", "im", "zum", "den", "bis", "ab", "von", "vom", "zwischen", "nach", "vor", "über",
     "nächsten", "nächste", "nächster", "nächstes", "übernächsten", "übernächste", "übernächstes",
-    "kommenden", "kommende", "kommendes", "diesen", "diese", "dieses",
+    "letzten", "letzte", "letztes", "vergangenen", "vorigen", "kommenden", "kommende", "kommendes", "diesen", "diese", "dieses",
     "jeden", "jede", "jedes", "alle", "täglich", "taeglich", "werktags",
     "anfang", "mitte", "ende", "monatsende", "kw", "kalenderwoche",
     "gegen", "circa", "ca", "etwa", "kurz", "halb", "viertel", "dreiviertel",
@@ -39,22 +42,37 @@ constexpr std::string_view kNumberLeads[] = {
     // clang-format on
 };
 
-bool IsCount(std::string_view previous, std::string_view word) {
+// A number before one of these is never an hour: "den Urlaub um 3 Tage verlängern".
+constexpr std::string_view kUnits[] = {
+    // clang-format off
+    "minuten", "stunden", "tage", "tagen", "wochen", "monate", "monaten", "jahre", "jahren",
+    "prozent", "%", "euro", "€", "kilo", "kg", "grad", "meter", "kilometer", "km",
+    // clang-format on
+};
+
+// Lead on from a time to what it is for.
+constexpr std::string_view kAfterTimes[] = {"an", "ans", "am", "bei", "beim", "mit", "zu", "zum", "zur"};
+
+bool IsCount(std::string_view previous, std::string_view word, std::string_view next) {
   const time::Token token = time::Classify(word, time::German());
-  if (token.word != time::Word::kNumber) return false;
-  if (previous == "uhr") return token.value < 10;  // few say "16 Uhr 2" for two minutes past
-  const bool may_be_hour = token.value <= 24;      // or else a year
+  if (token.word != time::Word::kNumber || time::HasLeadingZero(word)) return false;
+  const std::string follower = text::Lower(next);
+  if (Contains(kUnits, follower)) return true;
+  // Few say "16 Uhr 2" for two minutes past, but nothing is counted in "um sieben Uhr fünf an den Bus".
+  if (previous == "uhr") return token.value < 10 && !Contains(kAfterTimes, follower);
+  const bool may_be_hour = token.value <= 24;  // or else a year
   return may_be_hour && !Contains(kNumberLeads, previous);
 }
 
 bool IsTrigger(std::string_view word) {
   if (Contains(kTriggers, word)) return true;
+  if (word.ends_with('.') && time::IsDigit(word.front())) return true;  // "15. April"
   switch (time::Classify(word, time::German()).word) {
     case time::Word::kWeekday:
     case time::Word::kWeekdayAdverb:
     case time::Word::kHoliday:
     case time::Word::kDaypart: return true;
-    default: return false;
+    default: return time::BorderOfWeekday(word) < word.size();
   }
 }
 

@@ -7,6 +7,8 @@
 #include "base/text.h"
 #include "lang/de/durations.h"
 #include "lang/de/time.h"
+#include "lang/de/words.h"
+#include "lang/requests/expressions.h"
 #include "lang/time/clock_command.h"
 #include "lang/time/words.h"
 
@@ -38,9 +40,9 @@ constexpr std::string_view kValueLeads[] = {"auf "};
 const Expression kCourtesies(
     R"(^(?:(?:hey|hallo|ok|okay|also),? )?(?:(?:kannst|könntest|würdest) du (?:(?:mir|uns) )?)?|(?:,? danke)+$)");
 
-const Expression kCorrection(
-    R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
-    R"((?:(?:nein|nee|äh|ähm|öhm|ich meine?|sorry|korrektur|quatsch|lieber|besser)(?:\s*[,:]\s*|\s+))+)");
+const Expression kCorrection(R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
+                             R"((?:(?:ich meine?|lieber|besser|)" +
+                             requests::AnyPhrase(kCorrections) + R"()(?:\s*[,:]\s*|\s+))+)");
 
 const Expression kWake(R"(^wecke? (?:mich|uns) (?P<time>.+?)(?: auf)?$)");
 
@@ -50,7 +52,7 @@ constexpr std::string_view kNoNames[] = {
     "in", "ab", "um", "am", "an", "für", "von", "halb", "viertel", "jeden", "diesen", "nächste", "nächsten", "kommenden",
     "aus", "weg", "stopp", "stop", "stoppen", "löschen", "entfernen", "abbrechen", "beenden", "ausschalten", "ausmachen",
     "abstellen", "deaktivieren", "pause", "kurz", "wieder",
-    "gleich", "bald", "später",
+    "gleich", "bald", "später", "hier",
     // clang-format on
 };
 
@@ -196,6 +198,7 @@ const time::ClockSpeech kSpeech = {
     .named_after = kNamedAfter,
     .duration = SpokenDuration,
     .parse_time = ParseTime,
+    .hour_lead = "um ",
     .series = kSeries,
 };
 

@@ -32,6 +32,8 @@ TEST(ClockCommand, SetsTimers) {
 TEST(ClockCommand, SetsAlarms) {
   Expect({
       {"clock.alarm | definite true | time 7 uhr", {"Stell den Wecker auf 7 Uhr", "Stell den Wecker jetzt auf 7 Uhr"}},
+      {"clock.alarm | definite true | time sieben", {"Stell den Wecker auf sieben"}},
+      {"clock.alarm | definite true | time um zehn vor sieben", {"Stell den Wecker auf zehn vor sieben"}},
       {"clock.alarm | time morgen um 6", {"Weck mich morgen um 6", "Weck mich bitte morgen um 6 auf"}},
       {"clock.alarm | time werktags um 7", {"weck mich jeden Werktag um 7", "Wecker montag bis freitag um 7"}},
       {"clock.alarm | time jeden morgen um 7", {"weck mich jeden Morgen um 7"}},
@@ -71,7 +73,7 @@ TEST(ClockCommand, CancelsWhatIsMeant) {
       {"clock.cancel | kind alarm | mode delete | time von heute", {"lösch den Wecker von heute"}},
       {"-",
        {"Mach den Wecker nicht aus", "stopp den Timer nicht, bitte", "mach den Wecker", "mach den Wecker leiser",
-        "beende den Timer gleich", "stopp den Timer an"}},
+        "beende den Timer gleich", "stopp den Timer an", "Beende alle Timer hier"}},
   });
 }
 

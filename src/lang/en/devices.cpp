@@ -1,6 +1,8 @@
 #include "home/vocabulary.h"
 #include "lang/en/fast_path_parts.h"
 #include "lang/en/home_words.h"
+#include "lang/en/words.h"
+#include "lang/requests/lights.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -17,7 +19,8 @@ const home::Vocabulary& Home() {
 
 // Of a device, a room or a scene.
 bool IsName(Tokens run) {
-  if (run.back().norm == "alarm") return false;  // one that rings; an "alarm system" is a device
+  // An alarm rings, although an "alarm system" is a device; "a little" tells how much.
+  if (run.back().norm == "alarm" || run.back().norm == "little") return false;
   return !run.HasPunctuation() && !run.HasSentenceEnd() && !run.AnyIs(kDeviceFunction | kDeviceVerb) &&
          !run.front().word.Is(kDeviceDeterminer);
 }
@@ -36,6 +39,8 @@ bool IsOpening(Tokens run) {
 bool IsBrightness(Tokens run) { return Home().PercentOf(run.Said()).has_value(); }
 bool IsPercent(Tokens run) { return Home().HasPercent(run.Said()) && IsBrightness(run); }
 bool IsColor(Tokens run) { return Home().ColorOf(run.Said()).has_value(); }
+
+std::optional<fastpath::Refusal> NoLight(const fastpath::Taken& taken) { return requests::NoLight(taken, Home()); }
 
 // The ways to name the device before saying what shall become of it.
 Patterns Orders(const std::string& verb, const std::string& wish) {
@@ -87,14 +92,17 @@ std::vector<fastpath::Template> DeviceTemplates() {
       {.id = "device.off", .patterns = Switching("off")},
       {.id = "light.brightness",
        .patterns = Joined(Orders("<setverb>", "[<where>] (to|at) {brightness} [percent]"),
-                          Orders("<setverb>", "[<where>] {brightness1}"))},
+                          Orders("<setverb>", "[<where>] {brightness1}")),
+       .objection = NoLight},
       {.id = "light.change",
-       .patterns = Joined(Orders("<setverb>", "[<where>] {change=(brighter|dimmer|darker)}"),
-                          Patterns{
-                              "{change=(dim|brighten)} [<devdet>] {target} [<where>]",
-                              "turn {change=(up|down)} [<devdet>] {target} [<where>]",
-                          })},
-      {.id = "light.color", .patterns = Orders("<setverb>", "[<where>] [to] {color}")},
+       .patterns =
+           Joined(Orders("<setverb>", "[<where>] [(a bit|a little|slightly)] {change=(brighter|dimmer|darker)}"),
+                  Patterns{
+                      "{change=(dim|brighten)} [<devdet>] {target} [<where>]",
+                      "turn {change=(up|down)} [<devdet>] {target} [<where>]",
+                  }),
+       .objection = NoLight},
+      {.id = "light.color", .patterns = Orders("<setverb>", "[<where>] [to] {color}"), .objection = NoLight},
       {.id = "scene.activate",
        .patterns =
            {
@@ -124,9 +132,9 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
   return {
       {kDeviceFunction, {"to", "in", "on", "off", "at", "and", "or", "for", "with", "not", "don't", "please",
                          "brighter", "dimmer", "darker", "if", "what", "how", "is", "it", "up", "down", "of", "percent",
-                         "everywhere", "except", "but", "from", "timer", "timers", "alarms"}},
-      {kDeviceVerb, {"turn", "switch", "set", "make", "dim", "put", "call", "text", "tell", "ask", "remind", "add",
-                     "change"}},
+                         "everywhere", "except", "but", "from", "timer", "timers", "alarms", "here", "there", "bit",
+                         "your", "some", "half", "slightly", "brightness"}},
+      {kDeviceVerb, Joined(fastpath::Words{"change"}, kCommandVerbs)},
       {kDeviceDeterminer, {"the", "my", "our", "a", "an"}},
   };
 }

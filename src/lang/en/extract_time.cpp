@@ -3,6 +3,7 @@
 
 #include "base/contains.h"
 #include "base/expression.h"
+#include "base/text.h"
 #include "lang/en/time.h"
 #include "lang/en/time_words.h"
 #include "lang/time/tokens.h"
@@ -19,11 +20,12 @@ constexpr std::string_view kTriggers[] = {
     // clang-format off
     "today", "tomorrow", "tonight", "tmrw", "yesterday", "noon", "midnight",
     "at", "on", "in", "by", "from", "until", "till", "til", "due", "around", "about", "after", "before", "between",
-    "over", "within", "starting", "next", "this", "coming", "upcoming", "every", "each", "the", "a", "two",
-    "end", "early", "mid", "late", "beginning", "start", "day", "week", "half", "quarter",
+    "over", "within", "starting", "last", "next", "this", "coming", "upcoming", "every", "each", "the", "a", "two",
+    "end", "first", "early", "mid", "late", "beginning", "start", "day", "week", "half", "quarter",
     "daily", "weekly", "monthly", "weekdays", "q1", "q2", "q3", "q4",
     "eod", "cob", "eow", "asap", "as", "no", "later", "soon", "sometime", "someday", "when", "once", "if",
-    "christmas", "xmas", "thanksgiving", "memorial", "labor", "independence", "juneteenth", "halloween", "new", "easter",
+    "christmas", "xmas", "thanksgiving", "memorial", "labor", "independence", "juneteenth", "halloween", "new",
+    "easter", "good",
     "black", "mlk", "martin", "presidents", "veterans", "columbus", "valentine's", "mother's", "father's",
     // clang-format on
 };
@@ -92,11 +94,24 @@ std::optional<int> NumberOf(std::string_view word) {
   return token.value;
 }
 
+// A number before one of these is never an hour: "extend the trip by 3 days".
+constexpr std::string_view kUnits[] = {
+    // clang-format off
+    "minutes", "hours", "days", "weeks", "months", "years",
+    "percent", "%", "dollars", "bucks", "euros", "pounds", "degrees", "miles", "feet", "times",
+    // clang-format on
+};
+
+// Lead on from a time to what it is for.
+constexpr std::string_view kAfterTimes[] = {"to", "about", "for", "that"};
+
 // "tomorrow two people are coming"
-bool IsCount(std::string_view previous, std::string_view word) {
+bool IsCount(std::string_view previous, std::string_view word, std::string_view next) {
   const std::optional<int> number = NumberOf(word);
-  if (!number || *number > 24) return false;                                         // no number, or a year
-  if (previous == "o'clock" || NumberOf(previous).has_value()) return *number < 10;  // "nine thirty"
+  if (number && Contains(kUnits, text::Lower(next))) return true;
+  if (!number || *number > 24 || time::HasLeadingZero(word)) return false;  // no number, or a year
+  // "nine thirty", and "nine forty five to leave"
+  if (previous == "o'clock" || NumberOf(previous)) return *number < 10 && !Contains(kAfterTimes, text::Lower(next));
   return !IsNoun(previous, Word::kMonth) && !Contains(kNumberLeads, previous);
 }
 

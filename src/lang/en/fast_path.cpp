@@ -3,6 +3,7 @@
 #include "base/expression.h"
 #include "fastpath/meanings.h"
 #include "lang/en/fast_path_parts.h"
+#include "lang/en/words.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -28,6 +29,11 @@ fastpath::Spelling Spelling() {
               {"to do", "todo"},
               {"to dos", "todos"},
               {"never mind", "nevermind"},
+              {"a m", "am"},
+              {"p m", "pm"},
+              {"task manager", "task-manager"},
+              {"task force", "task-force"},
+              {"todo app", "todo-app"},
           },
       .abbreviations = {"mr", "mrs", "ms", "dr", "st", "jr", "sr", "e.g", "i.e", "approx", "a.m", "p.m", "inc", "co"},
       .punctuation = {{"colon", ":"}},
@@ -47,9 +53,7 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
       {"please", "please"},
       {"cal", "calendar|schedule"},
       {"chan", "whatsapp|element|matrix|email|e-mail|mail|signal|telegram|sms"},
-      {"capday",
-       "today|tonight|tomorrow|monday|tuesday|wednesday|thursday|friday|saturday|sunday|"
-       "next week|this week|the weekend"},
+      {"capday", "today|tonight|tomorrow|" + fastpath::Alternatives(kWeekdays) + "|next week|this week|the weekend"},
       {"capnext", "next|this"},
 
       // Names that a home may replace; the longer one comes first.

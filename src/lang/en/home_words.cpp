@@ -20,6 +20,10 @@ home::Vocabulary HomeWords() {
       .device_nouns = {"lamp", "lamps", "light", "lights", "bulb", "bulbs", "spot", "spots", "strip", "plug", "outlet",
                        "fan", "heater"},
       .light_nouns = {"light", "lamp", "bulb"},
+      .dark_nouns = {"heating",     "heater",     "heat",   "radiator", "thermostat", "temperature", "conditioning",
+                     "conditioner", "music",      "volume", "sound",    "radio",      "speaker",     "speakers",
+                     "tv",          "television", "blind",  "blinds",   "shades",     "shutter",     "shutters",
+                     "curtain",     "curtains",   "oven",   "stove",    "fan"},
       .colors =
           {
               {"white", kWhite},
@@ -82,6 +86,7 @@ home::Vocabulary HomeWords() {
               {"warm", "temperature"},
               {"hot", "temperature"},
               {"cold", "temperature"},
+              {"cool", "temperature"},
               {"temperature", "temperature"},
               {"degrees", "temperature"},
               {"humid", "humidity"},

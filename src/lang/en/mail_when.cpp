@@ -5,6 +5,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "lang/en/words.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -30,10 +31,6 @@ constexpr Period kPeriods[] = {
 // Behind "since" only these and a weekday are understood.
 constexpr std::string_view kStarts[] = {"yesterday", "last week"};
 
-constexpr time::ValueWord kWeekdays[] = {
-    {"monday", 0}, {"tuesday", 1}, {"wednesday", 2}, {"thursday", 3}, {"friday", 4}, {"saturday", 5}, {"sunday", 6},
-};
-
 constexpr time::ValueWord kMonths[] = {
     {"january", 1}, {"february", 2}, {"march", 3},     {"april", 4},    {"may", 5},       {"june", 6},
     {"july", 7},    {"august", 8},   {"september", 9}, {"october", 10}, {"november", 11}, {"december", 12},
@@ -53,8 +50,8 @@ std::optional<MailWindow> FindPeriod(std::string_view phrase, const MailCalendar
 }
 
 std::optional<MailWindow> SinceWhen(std::string_view start, const MailCalendar& calendar) {
-  if (const std::optional<int> weekday = time::Find(kWeekdays, start)) {
-    return Since(calendar.LastWeekday(static_cast<Weekday>(*weekday)));
+  if (const auto* const weekday = std::ranges::find(kWeekdays, start); weekday != kWeekdays.end()) {
+    return Since(calendar.LastWeekday(static_cast<Weekday>(weekday - kWeekdays.begin())));
   }
   if (!Contains(kStarts, start)) return std::nullopt;
   return FindPeriod(start, calendar).transform(requests::Since);

@@ -28,10 +28,10 @@ const std::string kWhen =
     R"((?:\s+\d+(?:st|nd|rd|th)?)?|)"
     R"((?:last|past)\s+(?:\d+|two|three|four|five|six|seven|eight|nine|ten|fourteen|thirty)\s+(?:days|weeks))|)"
     R"(since\s+(?:yesterday|last\s+week|)" +
-    kWeekday + "))";
+    kAnyWeekday + "))";
 
 const std::string kOtherTime =
-    R"((?i)\b(?:since|until|before|after|ago|today|yesterday|tonight|days|weeks|months|years|)" + kWeekday + "|" +
+    R"((?i)\b(?:since|until|before|after|ago|today|yesterday|tonight|days|weeks|months|years|)" + kAnyWeekday + "|" +
     kMonth + R"(|(?:this|last|past|next)\s+(?:\S+\s+)?(?:week|weekend|month|year|night))\b)";
 
 requests::MailSearchWords SearchWords(requests::Filter& filter) {

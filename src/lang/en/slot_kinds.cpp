@@ -2,6 +2,7 @@
 
 #include "fastpath/checks.h"
 #include "lang/en/fast_path_parts.h"
+#include "lang/en/words.h"
 #include "people/relations.h"
 
 namespace kesp::lang::en {
@@ -10,8 +11,10 @@ namespace {
 using fastpath::BeginsWithWord;
 using fastpath::Content;
 using fastpath::IsText;
+using fastpath::Joined;
 using fastpath::Token;
 using fastpath::Tokens;
+using fastpath::Words;
 
 // "for" leads to a person.
 bool IsTitle(Tokens run) { return IsText(run) && run.front().norm != "for"; }
@@ -67,15 +70,17 @@ std::vector<fastpath::SlotKind> SlotKinds() {
 // clang-format off
 std::vector<fastpath::WordSet> WordSets() {
   return {
+      {kNotName, Joined(Words(), kWeekdays)},
       {kNotName, {"a", "an", "the", "it", "him", "her", "them", "me", "my", "us", "our", "you", "your", "i", "we",
                   "they", "he", "she", "that", "this", "these", "those", "to", "about", "for", "with", "on", "at", "by",
-                  "in", "of", "and", "or", "if", "today", "tomorrow", "tonight", "yesterday", "monday", "tuesday",
-                  "wednesday", "thursday", "friday", "saturday", "sunday", "next", "everyone", "everybody", "all",
-                  "someone", "somebody", "anyone", "zededa", "claude", "please", "now", "right", "directly", "asap",
-                  "via", "email", "e-mail", "text", "what", "when", "who", "where", "whether", "i'm", "it's", "let's",
-                  "noon", "midnight",
+                  "in", "of", "and", "or", "if", "today", "tomorrow", "tonight", "yesterday", "next", "everyone",
+                  "everybody", "all", "someone", "somebody", "anyone", "zededa", "claude", "please", "now", "right",
+                  "directly", "asap", "via", "email", "e-mail", "text", "what", "when", "who", "where", "whether",
+                  "i'm", "it's", "let's", "noon", "midnight",
                   "there", "everything", "something", "nothing", "nobody", "self", "myself",
-                  "light", "lights", "lamp", "lamps", "heating", "door", "doors", "window", "windows", "cc"}},
+                  "light", "lights", "lamp", "lamps", "heating", "door", "doors", "window", "windows", "cc",
+                  "note", "notes", "idea", "list", "todo", "task", "meeting", "appointment", "event", "reminder",
+                  "message", "calendar"}},
       {kPossessive, {"my", "our"}},
       {kRelation, {"wife", "husband", "mom", "mother", "dad", "father", "boss", "brother", "sister", "son", "daughter",
                    "partner", "girlfriend", "boyfriend", "assistant", "accountant", "landlord"}},

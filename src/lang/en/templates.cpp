@@ -8,6 +8,11 @@ namespace {
 
 using fastpath::UnclearRecipient;
 
+std::optional<fastpath::Refusal> UnclearTask(const fastpath::Taken& taken) {
+  auto refusal = UnclearRecipient(taken);
+  return refusal ? refusal : fastpath::OldTask(taken);
+}
+
 // "Add lunch to my calendar tomorrow" is about no lunch to my calendar.
 std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
   const auto in_calendar = [](const fastpath::Token& a, const fastpath::Token& b) {
@@ -16,6 +21,10 @@ std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
   const fastpath::Tokens title = taken.Find("tt")->run;
   if (std::ranges::adjacent_find(title, in_calendar) == title.end()) return fastpath::NoNewEvent(taken);
   return fastpath::Refusal{"G12", "the calendar is no part of the title"};
+}
+
+std::optional<fastpath::Refusal> TaskOfList(const fastpath::Taken& taken) {
+  return fastpath::TaskOfList(taken, {"from", "off", "on"}, "list");
 }
 
 std::vector<fastpath::Template> SystemTemplates() {
@@ -141,7 +150,7 @@ std::vector<fastpath::Template> QueryTemplates() {
 
 std::vector<fastpath::Template> ListAndEventTemplates() {
   return {
-      {.id = "list.add", .patterns = {"(add|put) {item} (to|on) (the|my|our) {list}"}},
+      {.id = "list.add", .patterns = {"(add|put) [(also|please|just|quickly)] {item} (to|on) (the|my|our) {list}"}},
       {.id = "event.cancel", .patterns = {"(cancel|call off) (the|my|our) {event}"}},
       {.id = "event.move",
        .patterns =
@@ -253,7 +262,7 @@ std::vector<fastpath::Template> TaskTemplates() {
                "[<todoverb>] [<self>] [<art>] [new] <todo> for {person=me} [(:|,)] {tt}",
                "[<todoverb>] [<art>] [new] <todo> for [the] {person} [(:|,)] {tt}",
            },
-       .objection = UnclearRecipient},
+       .objection = UnclearTask},
       {.id = "todo.for.modal", .patterns = {"{person1} (should|needs to|has to|must) {tt}"}},
       {.id = "reminder.self", .patterns = {"remind {person=me} [,] {rt}"}},
       {.id = "reminder.other", .patterns = {"remind {person1} {rt}"}},
@@ -271,7 +280,8 @@ std::vector<fastpath::Template> TaskTemplates() {
            {
                "(check|tick|cross) off [the] [<todo>] {title}",
                "mark [the] [<todo>] {title} as (done|complete|completed|finished)",
-           }},
+           },
+       .objection = TaskOfList},
   };
 }
 

@@ -123,7 +123,7 @@ void AddChoices(const time::Resolver& resolver, const Translation& translation, 
 
 Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, const time::Options& options) {
   if (phrase.size() > kMaxBytes) return time::NotUnderstood("no time expression found");
-  Translation translation = Translate(phrase);
+  Translation translation = Translate(phrase, kind);
   if (!translation.error.empty()) {
     Result result = time::NotUnderstood(translation.error);
     result.normalized = std::move(translation.text);

@@ -18,6 +18,12 @@ TEST(EnglishTime, ReadsTheClockOfTwelveHours) {
              {"point 2026-03-12T00:00 sure U6", {"at midnight", "midnight"}},
              {"point 2026-03-12T00:00 sure U6 US-C1", {"12am", "at 12 a.m."}},
              {"point 2026-03-12T00:30 sure U1 US-C1", {"12:30am"}},
+             {"point 2026-03-11T20:30 sure U1 US-C1", {"at 8.30 pm", "8.30pm"}},
+             {"point 2026-03-11T20:30 assumption_relevant U5 U3 | point 2026-03-12T08:30", {"at 8.30", "at 8 30"}},
+             {"point 2026-03-12T03:00 sure U1 R2 US-C1", {"tomorrow at 3am", "3am tomorrow"}},
+             {"point 2026-03-12T02:00 sure T1 U2 R2", {"tonight at two", "at 2 tonight"}},
+             {"point 2026-03-12T03:30 sure T1 U2 R2", {"at 3 30 tonight"}},
+             {"point 2026-03-12T07:00 assumption_minor R2 T2", {"first thing tomorrow"}},
              {"point 2026-03-11T12:00 sure U1", {"noon", "at noon", "at midday"}},
              {"point 2026-03-12T09:00 sure U1 R2 US-C1", {"tomorrow at 9am", "tomorrow, 9 a.m."}},
              {"not_understood -- invalid clock time: 13pm", {"at 13pm"}},
@@ -43,6 +49,43 @@ TEST(EnglishTime, ReadsTheMonthBeforeTheDay) {
          });
 }
 
+TEST(EnglishTime, TellsHoursFromDaysOfTheMonth) {
+  Expect(ParseTime, TimeKind::kReminder, kWednesday,
+         {
+             {"point 2026-03-15T10:00 sure U1 D1 US-C1", {"on 15 March at 10 am", "March 15 10 am"}},
+             {"point 2026-10-03T21:00 sure U1 D1 US-C1", {"on the third of October nine pm"}},
+             {"point 2026-04-13T09:00 assumption_minor U3 D1", {"at 9 April 13", "April 13 at 9"}},
+             {"point 2026-04-13T12:30 assumption_minor U5 U3 D1", {"12:30 April 13", "13 April 12:30"}},
+             {"point 2026-09-15T19:00 assumption_minor D1 T2 US-D1", {"on 9/15 in the evening"}},
+             {"point 2027-03-01T09:00 assumption_minor D1 T2", {"on the first Monday in March"}},
+         });
+  Expect(ParseTime, TimeKind::kAppointment, kWednesday,
+         {{"allday 2026-07-13..2026-07-15 sure D1 L4",
+           {"from the 13 to the 15th of July", "between the 13th and the 15th of july", "july 13-15"}}});
+}
+
+// What rings has no end, so nobody means a span.
+TEST(EnglishTime, ReadsMinutesBeforeAnHourOfWhatRings) {
+  for (const TimeKind kind : {TimeKind::kAlarm, TimeKind::kReminder}) {
+    Expect(ParseTime, kind, kWednesday,
+           {{"point 2026-03-12T06:50 sure U1 US-C1", {"ten to seven in the morning", "at 10 to 7 am"}},
+            {"point 2026-03-12T06:50 sure U1 R2 US-C1", {"tomorrow ten to seven am"}},
+            {"point 2026-03-11T14:55 sure U1 US-C1", {"at five to three pm", "at 5 minutes to 3pm"}}});
+  }
+  Expect(ParseTime, TimeKind::kAppointment, kWednesday,
+         {{"point 2026-03-12T10:00 -2026-03-12T11:00 sure U1 L2 US-C1", {"at 10 to 11 am"}}});
+}
+
+TEST(EnglishTime, WakesPeopleInTheMorning) {
+  Expect(
+      ParseTime, TimeKind::kAlarm, kWednesday,
+      {
+          {"point 2026-03-12T07:15 assumption_relevant U5 U3 | point 2026-03-11T19:15", {"7:15", "at 7:15"}},
+          {"point 2026-03-12T07:00 assumption_minor U3 R2", {"tomorrow at 7", "seven tomorrow"}},
+          {"recurrence 2026-03-12T06:30 FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR assumption_minor Q1 U3", {"weekdays at 6:30"}},
+      });
+}
+
 constexpr char kThursday[] = "2026-03-12T10:00:00-04:00";
 
 TEST(EnglishTime, MeansNextWeekByNextFriday) {
@@ -56,8 +99,10 @@ TEST(EnglishTime, MeansNextWeekByNextFriday) {
               "-- \"next <weekday>\": the one in next week assumed",
               {"next friday at 8pm"}},
              {"point 2026-03-16T09:00 assumption_minor W2 T2", {"next monday"}},
-             // The day does not count.
-             {"point 2026-03-11T13:00 assumption_relevant E4 | point 2026-03-11T14:00", {"next friday after lunch"}},
+             {"point 2026-03-20T13:00 approx assumption_relevant E4 W2 U7 US-W2 "
+              "| point 2026-03-13T13:00 approx assumption_relevant E4 W2 U7 "
+              "-- \"next <weekday>\": the one in next week assumed",
+              {"next friday after lunch"}},
              {"point 2026-03-13T09:00 assumption_minor W1 T2", {"friday", "on friday"}},
              {"point 2026-03-27T09:00 assumption_minor W7 T2", {"this friday in two weeks"}},
          });
@@ -83,6 +128,9 @@ TEST(EnglishTime, KnowsTheHolidaysOfTheUnitedStates) {
              {"point 2026-11-27T09:00 assumption_minor H1 T2", {"the day after Thanksgiving", "black friday"}},
              {"point 2026-07-04T09:00 assumption_minor H1 T2", {"the 4th of July", "Independence Day"}},
              {"point 2027-02-14T09:00 assumption_minor H1 T2", {"Valentine’s Day", "on valentines day"}},
+             {"point 2026-12-25T08:00 sure U1 H1 US-C1", {"on Christmas Day at 8 am"}},
+             {"point 2026-04-06T09:00 assumption_minor H1 T2", {"on Easter Monday"}},
+             {"point 2026-04-03T09:00 assumption_minor H1 T2", {"on Good Friday"}},
              {"point 2026-09-04T09:00 assumption_minor H2", {"before labor day"}},
              {"point 2026-12-28T09:00 assumption_relevant H2 | point 2027-01-04T09:00",
               {"after christmas", "after the holidays"}},
@@ -161,7 +209,7 @@ TEST(EnglishTime, SaysInEnglishWhatItDidNotUnderstand) {
              {"not_understood -- \"by\" without a target", {"by"}},
              {"not_understood E3 -- no matching event in the calendar", {"after the meeting with Tom"}},
              {"unsupported Z1 -- location or state triggers are not supported", {"when I get home", "once it rains"}},
-             {"ambiguous V1 -- lies in the past", {"yesterday"}},
+             {"ambiguous V1 -- lies in the past", {"yesterday", "last friday at 10", "last week"}},
              {"not_understood -- no time expression found", {std::string(64 * 1024, 'a')}},
          });
 }
@@ -188,6 +236,12 @@ constexpr std::string_view kMarked[] = {
     "send the report [by close of business friday]",
     "wake the kids [at a quarter to seven please]",
     "remind me [when I get home]",
+    "remind me [on Easter Monday] to call Anna",
+    "remind me [two days before Easter] to buy eggs",
+    "remind me [the day before Christmas] to get the turkey out",
+    "remind me [at five forty five] to leave",
+    "remind me [at 8.30 pm] to leave",
+    "remind me [in 2 hours 30 minutes] to stop",
     "buy milk and eggs",
     "remind me at the",
     "",
@@ -203,6 +257,10 @@ constexpr std::string_view kMarked[] = {
     "call Bob [at nine thirty] about the car",
     "call Bob [at 9] 2 times",
     "gym [tomorrow 7]",
+    "buy two tickets",
+    "book dinner for two [tomorrow]",
+    "reply to the mail from two clients",
+    "extend the trip by 3 days",
     "party [on march 5] with Tom",
     "remind me [tomorrow] to watch the second episode",
     "remind me [on the first] to pay rent",

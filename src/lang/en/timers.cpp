@@ -7,6 +7,8 @@
 #include "base/text.h"
 #include "lang/en/durations.h"
 #include "lang/en/time.h"
+#include "lang/en/words.h"
+#include "lang/requests/expressions.h"
 #include "lang/time/clock_command.h"
 #include "lang/time/words.h"
 
@@ -44,9 +46,9 @@ constexpr std::string_view kValueLeads[] = {"for ", "to ", "at "};
 const Expression kCourtesies(
     R"(^(?:(?:hey|ok|okay|so),? )?(?:(?:can|could|would|will) you )?|(?:,? (?:thanks|thank you))+$)");
 
-const Expression kCorrection(
-    R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
-    R"((?:(?:wait|no|nope|uh|umm?|i mean|sorry|actually|make (?:that|it)|scratch that|correction)(?:\s*[,:]\s*|\s+))+)");
+const Expression kCorrection(R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
+                             R"((?:(?:wait|i mean|make (?:that|it)|scratch that|)" +
+                             requests::AnyPhrase(kCorrections) + R"()(?:\s*[,:]\s*|\s+))+)");
 
 const Expression kWake(R"(^(?:wake|get) (?:me|us)(?: up)? (?P<time>.+)$)");
 
@@ -55,7 +57,7 @@ constexpr std::string_view kNoNames[] = {
     // clang-format off
     "a", "an", "the", "my", "your", "this", "that", "another", "new", "any", "all", "both", "every", "each", "next",
     "last", "first", "third", "current", "of", "on", "off", "to", "for", "up", "me", "us", "what", "which", "many",
-    "hour", "hours", "minute", "minutes", "second", "seconds",
+    "half", "quarter", "hour", "hours", "minute", "minutes", "second", "seconds",
     "set", "start", "make", "create", "add", "cancel", "stop", "delete", "remove", "clear", "kill", "end", "dismiss",
     "disable", "pause", "hold", "freeze", "resume", "continue", "unpause", "restart", "change", "move", "update",
     "reset", "push", "switch", "adjust", "turn", "shut", "show", "list", "check",
@@ -155,6 +157,7 @@ const time::ClockSpeech kSpeech = {
     .named_after = kNamedAfter,
     .duration = SpokenDuration,
     .parse_time = ParseTime,
+    .hour_lead = "at ",
     .series = kSeries,
 };
 

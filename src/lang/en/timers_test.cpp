@@ -30,6 +30,9 @@ TEST(EnglishClockCommand, SetsTimers) {
 TEST(EnglishClockCommand, SetsAlarms) {
   Expect({
       {"clock.alarm | time at 7 am", {"wake me up at 7 am", "Wake me at 7 a.m. please"}},
+      {"clock.alarm | time seven", {"Set an alarm for seven"}},
+      {"clock.alarm | time ten to seven in the morning", {"set an alarm for ten to seven in the morning"}},
+      {"clock.alarm | time on december 24 at 8", {"wake me up on December 24 at 8"}},
       {"clock.alarm | time 7 am", {"set an alarm for 7 am", "alarm at 7 am"}},
       {"clock.alarm | time every weekday at 7",
        {"set an alarm on weekdays at 7", "wake me up Monday through Friday at 7"}},

@@ -48,6 +48,17 @@ std::string SpokenClock(int hour, int minute) {
   return minute < 30 ? Format("um {} nach {}", minute, hour) : Format("um {} vor {}", 60 - minute, next);
 }
 
+// "march 5" and "5 march" are "5. märz". Of two numbers the second is an hour, but not in "at 9 march 5".
+std::string RewriteDate(const Match& match, Translation&) {
+  const bool hour_first = match.Has("at") && match.Has("day") && match.Has("number");
+  if (hour_first) {
+    return Format("{} {} {}. {}{} ", match["at"], match["day"], match["number"], match["month"], match["year"]);
+  }
+  if (match.Has("day")) return Format("{} {}. {}{}", match["at"], match["day"], match["month"], match["rest"]);
+  if (!match.Has("number")) return std::string(match[0]);
+  return Format("{} {}. {}{} ", match["at"], match["number"], match["month"], match["year"]);
+}
+
 // "7 in the evening" is "7pm".
 std::string RewriteDaypart(const Match& match, Translation& translation) {
   const int hour = NumberOf(match[1]);
@@ -55,10 +66,10 @@ std::string RewriteDaypart(const Match& match, Translation& translation) {
   if (hour < 1 || hour > 12 || (hour == 12 && daypart == "morgens")) return std::string(match[0]);
   if (hour == 12 && daypart == "nachts") {  // the midnight that ends the day
     AddRule(translation, "US-C1");
-    return FixedTime(24, NumberOf(match[2]));
+    return " " + FixedTime(24, NumberOf(match[2]));
   }
   const bool is_early = daypart == "morgens" || (daypart == "nachts" && hour < 6);
-  return Format("{}:{:02}{}", hour, NumberOf(match[2]), is_early ? "am" : "pm");
+  return Format(" {}:{:02}{}", hour, NumberOf(match[2]), is_early ? "am" : "pm");
 }
 
 // "7 to 9pm" begins in the evening, "9 to 5pm" in the morning: within the twelve hours before its end.
@@ -117,6 +128,7 @@ struct Rule {
   Expression pattern;
   std::string_view replacement;                                  // $1 is what the first group holds
   std::string (*rewrite)(const Match&, Translation&) = nullptr;  // in place of a replacement
+  bool of_ringing = false;                                       // only for reminders and alarms
 };
 
 // They work one after the other on a text in which nouns are German, numbers digits, and words stand between blanks.
@@ -136,7 +148,11 @@ const Rule kRules[] = {
     {{"after next "}, Pattern(R"(\b(DAY) after next\b)"), "übernächsten $1"},
     {{"from "}, Pattern(R"(\b(a|\d+) (wochen?) from (DAY|heute)\b)"), "$3 in $1 $2"},
     {{". of "}, Pattern(R"(\b(\d{1,2}\.) of (MONTH)\b)"), "$1 $2"},
-    {{}, Pattern(R"(\b(MONTH) (\d{1,2})\.?(?:(?: ,)?( \d{4}))? )"), "$2. $1$3 "},
+    {{},
+     Pattern(R"((?P<at> (?:at|around))?(?: (?P<day>\d{1,2})\.?)? (?P<month>MONTH)\b)"
+             R"((?P<rest>(?: (?P<number>\d{1,2})\.?(?:(?: ,)?(?P<year> \d{4}))? )?))"),
+     "",
+     RewriteDate},
     {{"early ", "of "}, Pattern(R"(\b(?:early|beginning of|start of) (MONTH)\b)"), "anfang $1"},
     {{"mid"}, Pattern(R"(\b(?:mid|middle of) (MONTH)\b)"), "mitte $1"},
     {{"late ", "of "}, Pattern(R"(\b(?:late|end of) (MONTH)\b)"), "ende $1"},
@@ -148,21 +164,29 @@ const Rule kRules[] = {
     {{"quarter "}, Pattern(R"(\b()(?:a )?(quarter) (?:to|of|till|before) (\d{1,2})([ ap]))"), "", RewriteBefore},
     {{"past ", "after "}, Pattern(R"(\b5(?: minuten)? (?:past|after) (\d{1,2})([ ap]))"), "$1:05$2"},
     {{"past ", "after "}, Pattern(R"(\b(10|20|25)(?: minuten)? (?:past|after) (\d{1,2})([ ap]))"), "$2:$1$3"},
+    {{"to ", "of ", "till ", "before "},
+     Pattern(R"((^ |\b(?:at|around|by|heute|morgen|DAY) )(5|10|20|25)(?: minuten)? )"
+             R"((?:to|of|till|before) (\d{1,2})([ ap]))"),
+     "",
+     RewriteBefore,
+     true},
     {{"0 "}, Pattern(R"(\b(\d{1,2}) 0 (\d)\b)"), "$1:0$2"},
     {{}, Pattern(R"(^ (\d{1,2}) ([0-5]\d) $)"), " $1:$2 "},
-    {{}, Pattern(R"(\b(at|by|from|until|till|to|around) (\d{1,2}) ([0-5]\d) )"), "$1 $2:$3 "},
-    {{"s "}, Pattern(R"(\b(\d{1,2})(?::(\d{2}))? (morgens|nachmittags|abends|nachts)\b)"), "", RewriteDaypart},
+    {{}, Pattern(R"(\b(at|by|from|until|till|to|around) (\d{1,2})[ .]([0-5]\d) )"), "$1 $2:$3 "},
+    {{"heute abends "}, Pattern(R"(\bheute abends (at|around) ([1-3])\b)"), "heute nachts $1 $2"},
+    {{"heute abends "}, Pattern(R"(\b([1-3](?::\d{2})?) heute abends\b)"), "$1 heute nachts"},
+    {{"s "}, Pattern(R"( (\d{1,2})(?::(\d{2}))? (morgens|nachmittags|abends|nachts)\b)"), "", RewriteDaypart},
     {{"m "},
      Pattern(R"( (\d{1,2})((?::\d{2})?) (to|bis|and|until|till) (\d{1,2})((?::\d{2})? ?([ap])\.?m\b))"),
      "",
      RewriteStart},
-    {{"m "}, Pattern(R"( (\d{1,2})(?:[: ](\d{2}))? ?([ap])\.?m\b)"), "", RewriteHalfOfDay},
+    {{"m "}, Pattern(R"( (\d{1,2})(?:[:. ](\d{2}))? ?([ap])\.?m\b)"), "", RewriteHalfOfDay},
     {{"to ", "of ", "till ", "before "},
      Pattern(R"(\b((?:at|around|by) )(5|10|20|25)(?: minuten)? (?:to|of|till|before) (\d{1,2})( ))"),
      "",
      RewriteBefore},
     {{"to "}, Pattern(R"(^ (\d{1,2}(?:[:h]\d{2})?) to )"), " from $1 to "},
-    {{"between "}, Pattern(R"(\bbetween (\S+) and (\S+))"), "from $1 to $2"},
+    {{"between "}, Pattern(R"(\bbetween (?:the )?(\S+) and (?:the )?(\S+))"), "from $1 to $2"},
     {{":"}, Pattern(R"(\b(\d{1,2}):(\d{2})\b)"), "", RewriteClock},
 
     // Calendar weeks, but not "next week nine oh five"
@@ -339,12 +363,15 @@ void TranslateRest(std::string_view rest, Translation& translation) {
 
 }  // namespace
 
-Translation Translate(std::string_view phrase) {
+Translation Translate(std::string_view phrase, core::TimeKind kind) {
   std::string folded = time::Fold(phrase);
   folded.resize(folded.find_last_not_of(" .!?") + 1);  // "at 5." is no fifth
   std::string text = TranslateNouns(WithoutHyphens(folded));
   Translation translation;
-  for (const Rule& rule : kRules) Apply(rule, text, translation);
+  const bool rings = kind == core::TimeKind::kReminder || kind == core::TimeKind::kAlarm;
+  for (const Rule& rule : kRules) {
+    if (rings || !rule.of_ringing) Apply(rule, text, translation);
+  }
   TranslateRest(text, translation);
   return translation;
 }

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/ports/time_resolver.h"
+
 namespace kesp::lang::en {
 
 struct Translation {
@@ -15,6 +17,8 @@ struct Translation {
   std::string alternative;              // the text with the day before the month, when a date such as "3/4" can be both
   bool day_first = false;               // a date such as "14/3" is none with the month first
 };
-Translation Translate(std::string_view phrase);
+
+// What rings has no end: "ten to seven" is 6:50 for reminders and alarms, and a span for all else.
+Translation Translate(std::string_view phrase, core::TimeKind kind);
 
 }  // namespace kesp::lang::en

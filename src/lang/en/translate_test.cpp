@@ -13,7 +13,8 @@ struct Case {
 };
 
 void Expect(const std::vector<Case>& cases) {
-  for (const auto& [phrase, german] : cases) EXPECT_EQ(Translate(phrase).text, german) << phrase;
+  for (const auto& [phrase, german] : cases)
+    EXPECT_EQ(Translate(phrase, core::TimeKind::kAppointment).text, german) << phrase;
 }
 
 TEST(Translate, Days) {
@@ -135,7 +136,7 @@ TEST(Translate, TellsWhatItChose) {
       {"25:00", "25:00", "", "", "invalid clock time: 25:00"},
   };
   for (const auto& expected : kCases) {
-    const Translation translation = Translate(expected.phrase);
+    const Translation translation = Translate(expected.phrase, core::TimeKind::kAppointment);
     EXPECT_EQ(translation.text, expected.text) << expected.phrase;
     EXPECT_EQ(text::Join(std::vector<std::string>(translation.rules.begin(), translation.rules.end()), " "),
               expected.rules)

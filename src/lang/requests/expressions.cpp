@@ -105,4 +105,13 @@ std::string AnyOf(std::vector<std::string> texts) {
   return "(?:" + text::Join(texts, "|") + ")";
 }
 
+std::string AnyPhrase(std::span<const std::string_view> phrases) {
+  std::vector<std::string> patterns;
+  for (const std::string_view phrase : phrases) {
+    const std::vector<std::string_view> words = text::Words(phrase);
+    patterns.push_back(text::Join(std::vector<std::string>(words.begin(), words.end()), R"(\s+)"));
+  }
+  return "(?:" + text::Join(patterns, "|") + ")";
+}
+
 }  // namespace kesp::lang::requests

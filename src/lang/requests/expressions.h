@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -97,5 +98,8 @@ inline const std::string kRequestEnd = R"(\s*[.!]?$)";
 
 // An expression that fits one of these texts as they stand, the longest first. They may come from outside.
 std::string AnyOf(std::vector<std::string> texts);
+
+// An expression that fits one of these words or phrases, with any white space in a phrase.
+std::string AnyPhrase(std::span<const std::string_view> phrases);
 
 }  // namespace kesp::lang::requests

@@ -12,21 +12,9 @@ namespace {
 using namespace core::certainty;
 using namespace std::chrono_literals;
 
-// "am 3. bis 5. Mai" says the month once.
-DaySpec FirstDay(const Phrase& phrase) {
-  DaySpec first = *phrase.day;
-  if (first.kind != DaySpec::Kind::kDate || first.month != 0 || !phrase.day_end) return first;
-  const DaySpec& last = *phrase.day_end;
-  if (last.month == 0) return first;
-  const CivilMonth month = CivilMonth(last.year, last.month) - (first.day > last.day ? 1 : 0);
-  first.month = month.month();
-  first.year = last.year == 0 ? 0 : static_cast<int>(month.year());
-  return first;
-}
-
 Result AllDay(const Resolver& resolver, const Phrase& phrase) {
   if (!phrase.day) return NotUnderstood("ganztägig ohne Tag");
-  const ResolvedDay first = Day(resolver, FirstDay(phrase));
+  const ResolvedDay first = Day(resolver, *phrase.day);
   if (first.undecided) return NoneDay(first);
   const ResolvedDay last = phrase.day_end ? LastDay(resolver, *phrase.day_end, first.date) : first;
   if (last.undecided) return NoneDay(last);

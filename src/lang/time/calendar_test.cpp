@@ -142,7 +142,7 @@ TEST(Holidays, NextDatesInTheUnitedStates) {
                                      {"thanksgiving", start, "2026-11-26"},
                                      {"dayafterthanksgiving", start, "2026-11-27"},
                                      {"dayafterthanksgiving", "2024-01-01", "2024-11-29"},  // the fifth Friday
-                                     {"easter monday", "2026-04-07", "2027-03-29"},
+                                     {"eastermonday", "2026-04-07", "2027-03-29"},
                                  });
 }
 

@@ -81,6 +81,11 @@ ApptHour ReadApptHour(Daypart daypart, const ClockSpec& clock) {
           .six_seven = bare.six_seven};
 }
 
+int AlarmHour(const ClockSpec& clock) {
+  const int morning = clock.h % 12;
+  return morning < 4 ? morning + 12 : morning;
+}
+
 ClockTime OfNight(const Resolver& resolver, const std::optional<ResolvedDay>& day, const ClockTime& time) {
   if (time.h < 24) return time;
   const ClockTime early = {.h = time.h - 24, .m = time.m};

@@ -30,6 +30,9 @@ struct ApptHour {
 };
 ApptHour ReadApptHour(Daypart daypart, const ClockSpec& clock);
 
+// The hour at which an alarm rings that is set for a bare one: people get up from four on and nap before that.
+int AlarmHour(const ClockSpec& clock);
+
 // The same time, counted from the day of the phrase or from today. Without a day and for "heute" the next such time is
 // meant. Of any other day midnight is the end, but "Freitag nachts um 2" is early on Friday.
 ClockTime OfNight(const Resolver& resolver, const std::optional<ResolvedDay>& day, const ClockTime& time);

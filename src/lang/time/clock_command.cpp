@@ -60,10 +60,11 @@ Intent Command(std::string_view capability,
   return intent;
 }
 
-// Read at a fixed time, so that a command means the same at any time.
+// Read at a fixed time, so that a command means the same at any time: on the morning of New Year's Day in both
+// languages' zones, when no date of the year has passed.
 Result ReadTime(std::string_view phrase, const ClockSpeech& speech) {
-  static const Time kAnyTime = *ParseRfc3339("2001-01-01T00:00:00Z");
-  Result result = speech.parse_time(phrase, kAnyTime, core::TimeKind::kReminder, {});
+  static const Time kAnyTime = *ParseRfc3339("2001-01-01T10:30:00Z");
+  Result result = speech.parse_time(phrase, kAnyTime, core::TimeKind::kAlarm, {});
   const bool is_understood = !result.certainty.empty() && result.certainty != core::certainty::kNotUnderstood &&
                              result.certainty != kUnsupported;
   return is_understood ? std::move(result) : Result();
@@ -80,14 +81,19 @@ std::string Name(std::string_view word, const ClockSpeech& speech) {
   return speech.capital_names ? text::Capitalized(word) : std::string(word);
 }
 
-// What timers and alarms are set to: a length or a time. The text as time phrases say it; none when it is neither.
+// What timers and alarms are set to: a length or a time. The text as time phrases say it, so that "auf zehn vor acht"
+// is "um zehn vor acht"; none when it is neither.
 std::optional<std::string> Value(std::string_view kind, std::string_view text, const ClockSpeech& speech) {
   if (kind == kTimer) return speech.duration(text) ? std::optional<std::string>(text) : std::nullopt;
-  std::string time(text::Trim(Rewritten(text, speech.series)));
-  const Result result = ReadTime(time, speech);
-  const bool can_ring =
-      result.type == type::kPoint || (result.type == type::kRecurrence && (result.dtstart || result.start));
-  return can_ring ? std::optional(std::move(time)) : std::nullopt;
+  const std::string time(text::Trim(Rewritten(text, speech.series)));
+  for (const std::string_view lead : {std::string_view(), speech.hour_lead}) {
+    std::string phrase = std::string(lead).append(time);
+    const Result result = ReadTime(phrase, speech);
+    if (result.type == type::kPoint || (result.type == type::kRecurrence && (result.dtstart || result.start))) {
+      return phrase;
+    }
+  }
+  return {};
 }
 
 std::string_view ValueSpan(std::string_view kind) { return kind == kTimer ? "duration" : "time"; }

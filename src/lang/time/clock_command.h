@@ -65,6 +65,7 @@ struct ClockSpeech {
 
   std::optional<Duration> (*duration)(std::string_view text);
   Result (*parse_time)(std::string_view phrase, const Time& now, core::TimeKind kind, const Options& options);
+  std::string_view hour_lead;       // makes a time of "zehn vor acht": "um "
   std::span<const Rewrite> series;  // how people say a series of alarms: "jeden werktag" is "werktags"
 };
 

@@ -132,6 +132,32 @@ ResolvedDay DateDay(const CivilDay& today, const DaySpec& spec) {
   return day;
 }
 
+// "Ostern", "zwei Tage vor Ostern" and "Montag nach Ostern", the next from today on.
+CivilDay HolidayDate(const Resolver& resolver, const DaySpec& spec) {
+  const CivilDay earliest = resolver.today - spec.off_days - 6;  // a weekday may come up to six days later
+  for (CivilDay from = earliest;; from += 1) {
+    from = resolver.language.holidays.Next(spec.holiday, from);
+    const CivilDay date = from + spec.off_days;
+    const CivilDay day = spec.weekday ? OnOrAfterWeekday(date, *spec.weekday) : date;
+    if (day >= resolver.today) return day;
+  }
+}
+
+// "Am letzten Freitag im März", this year or the next that has such a day.
+ResolvedDay NthWeekday(const CivilDay& today, const DaySpec& spec) {
+  for (int64_t year = today.year();; ++year) {
+    const CivilDay first(year, spec.month, 1);
+    const CivilDay date = spec.day < 0 ? NextWeekday(LastOfMonth(first) - 7, *spec.weekday)
+                                       : OnOrAfterWeekday(first, *spec.weekday) + 7 * (spec.day - 1);
+    if (date >= today && date.month() == spec.month) return Sure(date, "D1");
+  }
+}
+
+// The day as if it were said on `today`.
+ResolvedDay DaySaidOn(const Resolver& resolver, const CivilDay& today, const DaySpec& spec) {
+  return Day(Resolver(resolver.language, resolver.At(today, 12), resolver.kind, resolver.options), spec);
+}
+
 }  // namespace
 
 ResolvedDay Day(const Resolver& resolver, const DaySpec& spec) {
@@ -139,8 +165,9 @@ ResolvedDay Day(const Resolver& resolver, const DaySpec& spec) {
   switch (spec.kind) {
     case DaySpec::Kind::kRel: break;
     case DaySpec::Kind::kWeekday: return WeekdayDay(resolver, spec);
+    case DaySpec::Kind::kNthWeekday: return NthWeekday(today, spec);
     case DaySpec::Kind::kDate: return DateDay(today, spec);
-    case DaySpec::Kind::kHoliday: return Sure(resolver.language.holidays.Next(spec.holiday, today), "H1");
+    case DaySpec::Kind::kHoliday: return Sure(HolidayDate(resolver, spec), "H1");
     case DaySpec::Kind::kOffset: {
       const CivilDay date = AddMonths(today, spec.off_months) + spec.off_days;
       if (!spec.off_rounded) return Sure(date, "R2");
@@ -150,9 +177,16 @@ ResolvedDay Day(const Resolver& resolver, const DaySpec& spec) {
   return RelativeDay(resolver, spec);
 }
 
+ResolvedDay DayWithin(const Resolver& resolver, const DaySpec& spec, const CivilDay& first, const CivilDay& last) {
+  const bool from_today = spec.kind == DaySpec::Kind::kRel || spec.kind == DaySpec::Kind::kOffset;
+  const CivilDay from = spec.kind == DaySpec::Kind::kWeekday ? first - 1 : first;  // a weekday is never the same day's
+  const ResolvedDay day = DaySaidOn(resolver, from_today ? resolver.today : std::max(resolver.today, from), spec);
+  return day.undecided || (day.date >= first && day.date <= last) ? day : Impossible();
+}
+
 ResolvedDay LastDay(const Resolver& resolver, const DaySpec& spec, const CivilDay& first) {
   if (spec.kind == DaySpec::Kind::kDate || spec.kind == DaySpec::Kind::kHoliday) {
-    return Day(Resolver(resolver.language, resolver.At(first, 12), resolver.kind, resolver.options), spec);
+    return DaySaidOn(resolver, first, spec);
   }
   ResolvedDay last = Day(resolver, spec);
   while (!last.undecided && last.date < first) last.date += 7;

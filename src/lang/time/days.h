@@ -19,6 +19,9 @@ struct ResolvedDay {
 };
 ResolvedDay Day(const Resolver& resolver, const DaySpec& spec);
 
+// The day of a period that runs from `first` to `last`; undecided when it has none such or it has passed.
+ResolvedDay DayWithin(const Resolver& resolver, const DaySpec& spec, const CivilDay& first, const CivilDay& last);
+
 // The last day of what begins on `first`. A date is the next one as seen from there, a weekday or "morgen" is counted
 // from today.
 ResolvedDay LastDay(const Resolver& resolver, const DaySpec& spec, const CivilDay& first);

@@ -132,6 +132,35 @@ TEST(Reminders, AtABareHour) {
            {"morgen um 9"}}});
 }
 
+// The hour is the evening's, too, when its minutes are said.
+TEST(Reminders, AtMinutesInADaypart) {
+  Expect(kGerman, kReminder, kWednesday,
+         {{"point 2026-03-12T20:15 sure T1 U2 R2", {"morgen Abend um 8 Uhr 15"}},
+          {"point 2026-03-12T20:15 sure U1 R2", {"morgen Abend um 20:15 Uhr"}},
+          {"point 2026-03-12T00:30 sure T1 U2 R2", {"heute Nacht um 0:30"}},
+          {"point 2026-03-12T10:15 sure T1 U2 R2", {"morgen früh um 10:15"}}});
+}
+
+TEST(Alarms, WakePeopleInTheMorning) {
+  Expect(kGerman, kAlarm, kWednesday,
+         {{"point 2026-03-12T07:00 assumption_relevant U3 | point 2026-03-11T19:00", {"um 7", "sieben"}},
+          {"point 2026-03-12T07:30 assumption_relevant U5 U3 | point 2026-03-11T19:30", {"halb acht"}},
+          {"point 2026-03-11T18:00 assumption_relevant U3 | point 2026-03-12T06:00", {"um 6"}},
+          {"point 2026-03-11T12:00 assumption_relevant U3 | point 2026-03-12T00:00", {"um 12"}},
+          {"point 2026-03-11T19:00 assumption_minor U3 R2", {"heute um 7"}},
+          {"point 2026-03-11T19:00 sure T1 U2", {"um 7 Uhr abends"}},
+          {"point 2026-03-12T05:00 assumption_minor U3 R2", {"morgen um 5"}},
+          {"point 2026-03-12T15:00 assumption_relevant U3 R2 | point 2026-03-12T03:00", {"morgen um 3"}},
+          {"point 2026-03-16T06:00 assumption_minor U3 D6", {"nächste Woche um 6"}},
+          {"recurrence 2026-03-12T07:00 FREQ=DAILY assumption_minor Q1 U3", {"jeden Tag um 7"}},
+          {"recurrence 2026-03-12T04:30 FREQ=DAILY assumption_minor Q1 U3", {"täglich um halb fünf"}},
+          {"recurrence 2026-03-11T15:00 FREQ=DAILY assumption_minor Q1 U3", {"täglich um 3"}}});
+  Expect(kGerman, kAlarm, "2026-03-11T22:30:00+01:00",
+         {{"point 2026-03-12T05:00 assumption_relevant U3 | point 2026-03-12T17:00", {"um fünf"}},
+          {"point 2026-03-12T03:00 assumption_relevant U3 | point 2026-03-12T15:00", {"um 3"}},
+          {"point 2026-03-12T12:00 assumption_relevant U3 | point 2026-03-12T00:00", {"um 12"}}});
+}
+
 TEST(Reminders, WhoseTimeHasPassed) {
   Expect(kGerman, kReminder, "2026-03-11T07:10:00+01:00",
          {{"point 2026-03-11T19:00 assumption_relevant U3 R2 | point 2026-03-11T07:15", {"heute um 7"}}});

@@ -59,7 +59,8 @@ bool MayBePhrase(std::span<const std::string_view> words, size_t length, const S
   while (!last.empty() && std::string_view(",.!?").contains(last.front())) last.remove_prefix(1);
   const std::string word = text::Lower(last);
   if (Contains(search.never_last, word)) return false;
-  return !search.is_count || length == words.size() || !search.is_count(text::Lower(words[length - 2]), word);
+  if (!search.is_count || length == words.size()) return true;
+  return !search.is_count(text::Lower(words[length - 2]), word, words[length]);
 }
 
 // "Den zweiten" and "the second" alone are rather said of what follows them than of a day: "den zweiten Teil".
@@ -68,11 +69,18 @@ bool IsPlaceInRow(std::string_view phrase, std::span<const std::string_view> nor
          std::ranges::count(phrase, ' ') == 1 && phrase.find_first_of("0123456789") == std::string_view::npos;
 }
 
+// "Two tickets", "two tomorrow" and "from two clients" say no hour.
+bool IsCount(std::span<const std::string_view> normalized) {
+  constexpr std::string_view kUnits[] = {"uhr", "tag", "tagen", "woche", "wochen"};  // "two days before Easter"
+  if (normalized.size() == 2 && normalized[0] == "von") return Digits(normalized[1]).has_value();
+  return Digits(normalized[0]) && (normalized.size() == 1 || !Contains(kUnits, normalized[1]));
+}
+
 bool IsUsable(std::string_view phrase, const Result& result) {
   if (result.certainty.empty() || result.certainty == core::certainty::kNotUnderstood) return false;
   const std::vector<std::string_view> words = text::Split(result.normalized, " ");
   const auto is_glue = [](std::string_view word) { return Contains(kGlue, word); };
-  return !std::ranges::all_of(words, is_glue) && !IsPlaceInRow(phrase, words);
+  return !std::ranges::all_of(words, is_glue) && !IsCount(words) && !IsPlaceInRow(phrase, words);
 }
 
 }  // namespace

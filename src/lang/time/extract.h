@@ -16,9 +16,9 @@ struct Search {
   std::function<Result(std::string_view phrase)> parse;   // the answer becomes the phrase's result
   std::span<const std::string_view> never_last;           // in lower case; these end no longer phrase
 
-  // Whether `word` would count what follows it, as in "morgen zwei Eier kaufen", and be no hour. Both are in lower
-  // case.
-  std::function<bool(std::string_view previous, std::string_view word)> is_count = {};
+  // Whether `word` would count what follows it, as in "morgen zwei Eier kaufen", and be no hour. The word and the one
+  // before it are in lower case.
+  std::function<bool(std::string_view previous, std::string_view word, std::string_view next)> is_count = {};
 };
 
 struct Extraction {

@@ -38,6 +38,12 @@ constexpr struct {
     {"mittagessen", 13},
 };
 
+// Said as "gestern" is.
+constexpr Form kPast[] = {
+    "am? letzten|vergangenen|vorigen W",
+    "letzte|letzten|letztes|vergangene|vergangenen|vorige|vorigen woche|wochenende|monat|jahr",
+};
+
 }  // namespace
 
 std::expected<Phrase, std::string> ReadPhrase(const Tokens& tokens, const Language& language) {
@@ -67,7 +73,14 @@ bool Reader::ReadCondition() {
 }
 
 bool Reader::ReadSpecial() {
-  if (!Is(0, Word::kSpecial) || phrase_.special != Special::kNone) return false;
+  if (phrase_.special != Special::kNone) return false;
+  for (const Form& form : kPast) {
+    const Match match = Find(form);
+    if (!match || NthWeekdayAt(match.length - 2)) continue;  // "am letzten Freitag im März"
+    phrase_.special = Special::kPast;
+    return Take(match.length);
+  }
+  if (!Is(0, Word::kSpecial)) return false;
   phrase_.special = static_cast<Special>(At(0).value);
   if (phrase_.special == Special::kEod && until_) {
     until_ = false;
@@ -111,6 +124,12 @@ bool Reader::ReadHoliday() {
   if (!over && !Is(0, "vor", "nach")) return false;
   const Relation relation = over ? Relation::kOver : Is(0, "vor") ? Relation::kBefore : Relation::kAfter;
   if (Is(1, Word::kHoliday)) {
+    if (!over && phrase_.day && phrase_.day->IsPlainWeekday()) {  // "Montag nach Ostern"
+      phrase_.day->kind = DaySpec::Kind::kHoliday;
+      phrase_.day->holiday = At(1).text;
+      phrase_.day->off_days = relation == Relation::kBefore ? -7 : 1;
+      return Take(2);
+    }
     phrase_.hol_rel = {.rel = relation, .holiday = At(1).text};
     return Take(2);
   }
@@ -129,6 +148,11 @@ bool Reader::ReadUntil() {
 bool Reader::ReadFrom() {
   if (Is(0, "ab")) phrase_.ab = true;
   return Is(0, "ab", "von", "vom") && Take(1);
+}
+
+bool Reader::InRange() const {
+  const std::string_view before = place_ > 0 ? tokens_[place_ - 1].text : "";
+  return before == "von" || before == "vom" || before == "ab" || before == "bis";
 }
 
 }  // namespace kesp::lang::time

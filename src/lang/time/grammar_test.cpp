@@ -26,6 +26,7 @@ std::string Told(const DaySpec& day) {
   switch (day.kind) {
     case DaySpec::Kind::kRel: return Format("+{}", day.rel) + weeks;
     case DaySpec::Kind::kWeekday: return std::string(Name(kModifiers, day.modifier)) + weekday + weeks;
+    case DaySpec::Kind::kNthWeekday: return Format("#{} {} {}.", day.day, weekday, day.month);
     case DaySpec::Kind::kDate: return weekday + Format("{}.{}.{}", day.day, day.month, day.year);
     case DaySpec::Kind::kHoliday: return std::string(day.holiday);
     case DaySpec::Kind::kOffset: break;
@@ -106,10 +107,10 @@ void Expect(const Language& language, const std::vector<core::Case>& cases) {
 
 TEST(Grammar, Clocks) {
   Expect(German(), {
-                       {"at=7:00?", {"um 7", "um sieben Uhr", "bitte um 7"}},
+                       {"at=7:00?", {"um 7", "um sieben Uhr", "bitte um 7", "um Punkt sieben", "7", "sieben"}},
                        {"at=1:00?", {"um eins", "um ein Uhr", "um 1"}},
                        {"at=19:00U1", {"um 19 Uhr", "um 19", "19 h", "19:00", "19.00 Uhr"}},
-                       {"at=7:30U1", {"um 7 Uhr 30", "7:30", "um 7.30 Uhr"}},
+                       {"at=7:30U1", {"um 7 Uhr 30", "7:30", "um 7.30 Uhr", "um 7 30", "um sieben dreißig"}},
                        {"at=7:30?U5", {"halb 8", "um halb acht Uhr"}},
                        {"at=0:30?U5", {"halb eins", "halb ein Uhr"}},
                        {"at=0:15?U5", {"viertel nach 12"}},
@@ -127,11 +128,11 @@ TEST(Grammar, Clocks) {
                        {"at=24:30U1", {"24 Uhr 30", "24:30"}},
                        {"at=24:00U6", {"Mitternacht", "um Mitternacht"}},
                        {"at=0:00U1", {"0 Uhr", "um null Uhr", "0:00"}},
-                       {"at=7:00?, end=9:00?", {"von 7 bis 9", "um 7 bis spätestens 9 Uhr"}},
+                       {"at=7:00?, end=9:00?", {"von 7 bis 9", "um 7 bis spätestens 9 Uhr", "von 7-9 Uhr"}},
                        {"only end=9:00?", {"bis 9", "spätestens um 9"}},
                        {"ab, at=8:00?", {"ab 8"}},
-                       {"day=+1, at=8:00?", {"morgen 8", "morgen, 8 Uhr"}},
-                       {"nicht verstanden: \"7\"", {"7"}},
+                       {"day=+1, at=8:00?", {"morgen 8", "morgen, 8 Uhr", "8 morgen"}},
+                       {"day=fri, at=8:00?", {"acht am Freitag"}},
                        {"nicht verstanden: \"10\"", {"10 vor 8"}},
                        {"nicht verstanden: \"halb\"", {"halb 13"}},
                        {"nicht verstanden: \"um\"", {"um 3 Tage", "um 7 um 8", "um 25 Uhr", "um 7:60"}},
@@ -159,6 +160,8 @@ TEST(Grammar, Days) {
              {"ab, day=+1, rec=weekly 1 mon", {"jeden Montag ab morgen"}},
              {"day=+2, abend", {"übermorgen Abend", "uebermorgen abends"}},
              {"day=sat", {"Samstag", "am Sonnabend"}},
+             {"day=sat, nachmittag", {"Samstagnachmittag", "am Sonnabendnachmittag"}},
+             {"day=mon, morgens", {"Montagmorgen", "am Montagmorgen"}},
              {"day=next mon", {"nächsten Montag", "am nächsten Montag"}},
              {"day=afternext fri", {"übernächsten Freitag"}},
              {"day=nextweek mon", {"nächste Woche Montag", "Montag nächste Woche", "kommende Woche am Montag"}},
@@ -174,9 +177,15 @@ TEST(Grammar, Days) {
              {"day=24.12.2025", {"24.12.25", "am 24. Dezember 2025"}},
              {"day=mon3.3.0", {"Montag, den 3. März", "am 3. März, Montag"}},
              {"day=3.0.0", {"am 3.", "zum dritten"}},
+             {"day=15.3.0", {"am 15 März", "15 März"}},
+             {"day=#1 mon 3.", {"am ersten Montag im März"}},
+             {"day=#-1 fri 3.", {"am letzten Freitag im März"}},
              {"day=ostern", {"Ostern", "an Ostern"}},
              {"due, day=fri", {"bis Freitag", "bis spätestens zum Freitag", "spätestens Freitag"}},
              {"day=mon, to=fri", {"von Montag bis Freitag"}},
+             {"day=13.7.0, to=15.7.0", {"vom 13. bis zum 15. Juli", "von 13 bis 15. Juli", "vom 13.-15. Juli"}},
+             {"day=28.12.2026, to=3.1.2027", {"28.12. bis 3.1.2027", "vom 28. bis 3. Januar 2027"}},
+             {"day=3.8.0, to=17.0.0", {"3. August bis 17"}},
              // After "bis" these count from today and do not belong to the day before them.
              {"day=+0, to=+1", {"heute bis morgen"}},
              {"day=mon, to=+14d0m", {"Montag bis in zwei Wochen"}},
@@ -206,6 +215,7 @@ TEST(Grammar, Series) {
           {"rec=monthly 1 15.0", {"jeden Monat am 15."}},
           {"rec=yearly 1 3.10", {"jedes Jahr am 3. Oktober", "jedes Jahr 3.10.2020"}},
           {"rec=daily 1 morgens", {"jeden Morgen"}},
+          {"rec=weekly 1 fri, abend", {"freitagabends", "freitags abends"}},
           {"rec=weekly 1 mon, until=fri, at=8:30U1", {"jeden Montag bis Freitag um 8 Uhr 30"}},
           {"ab, day=mon, rec=daily 1, until=3.5.0", {"täglich ab Montag bis 3. Mai"}},
           {"rec=daily 1, count=10", {"täglich zehnmal", "täglich 10 mal"}},
@@ -245,7 +255,9 @@ TEST(Grammar, SpansAndLengths) {
   Expect(German(), {
                        {"in 20m0s", {"in 20 Minuten", "in zwanzig min"}},
                        {"in 30m0s", {"in einer halben Stunde"}},
-                       {"in 1h30m0s", {"in anderthalb Stunden"}},
+                       {"in 1h30m0s", {"in anderthalb Stunden", "in einer Stunde 30 Minuten"}},
+                       {"in 1h10m0s", {"in einer Stunde und zehn Minuten"}},
+                       {"in 2h30m0s", {"in zweieinhalb Stunden"}},
                        {"at=9:00?, for 2h0m0s", {"um 9 zwei Stunden", "um 9 für zwei Stunden"}},
                        {"day=+1, all day", {"morgen ganztägig", "morgen den ganzen Tag"}},
                        {"nicht verstanden: \"2\"", {"2 Stunden"}},

@@ -152,9 +152,10 @@ Result Period(const Resolver& resolver, const Phrase& phrase) {
     return Graded(RangeRes(period.from, to, period.from), kAmbiguous, {period.rule, "T4"});
   }
   if (phrase.deadline) return DueIn(spec, period);
-  if (resolver.kind == core::TimeKind::kReminder) {
+  if (resolver.Rings()) {
     const core::Certainty certainty = core::Worst(period.certainty, kMinor);
-    return Graded(PointRes(resolver.At(period.date, 9)), certainty, {period.rule, "T2"});
+    const ResolvedDay day = {.date = period.date, .certainty = certainty, .rules = {period.rule}};
+    return ReminderOn(resolver, phrase, day);
   }
   Result result = Graded(RangeRes(period.from, period.to, period.date), period.certainty, {period.rule});
   result.alternatives = period.alternatives;

@@ -68,11 +68,40 @@ TEST(Periods, RemindOnOneDayAndHoldNoAppointment) {
           {"point 2026-03-16T09:00 assumption_minor D6 T2", {"nächste Woche"}},
           {"point 2027-01-01T09:00 assumption_minor D8 T2", {"Anfang nächsten Jahres"}},
           {"point 2026-03-11T10:10 ambiguous T3 | point 2026-03-12T09:00", {"im März", "Anfang März"}}});
+  // The hour counts, whatever the period.
+  Expect(kGerman, TimeKind::kReminder, kWednesday,
+         {{"point 2026-03-14T11:15 assumption_minor U1 W8", {"am Wochenende um 11 Uhr 15"}},
+          {"point 2026-03-16T19:00 assumption_minor D6 T2", {"nächste Woche abends"}}});
   Expect(kGerman, TimeKind::kReminder, "2026-03-20T10:00:00+01:00",
          {{"point 2026-03-20T10:10 ambiguous T3 | point 2026-03-21T09:00", {"Mitte des Monats"}}});
   Expect(kGerman, TimeKind::kAppointment, kWednesday,
          {{"range 2026-03-16 2026-03-16..2026-03-20 ambiguous D6 T4", {"nächste Woche"}},
           {"range 2026-03-14 2026-03-14..2026-03-15 ambiguous W8 T4", {"nächstes Wochenende"}}});
+}
+
+TEST(Periods, GiveWayToTheDayInThem) {
+  Expect(kGerman, TimeKind::kReminder, kWednesday,
+         {{"point 2027-12-25T09:00 assumption_minor D1 T2", {"Weihnachten nächstes Jahr"}},
+          {"point 2027-03-03T09:00 assumption_minor D1 T2", {"am 3. März nächstes Jahr"}},
+          {"point 2026-04-06T09:00 assumption_minor D1 T2", {"am ersten Montag im April"}},
+          {"point 2026-03-27T09:00 assumption_minor D1 T2", {"am letzten Freitag im März"}},
+          {"point 2027-01-29T09:00 assumption_minor D1 T2", {"am fünften Freitag im Januar"}},
+          {"point 2026-03-13T09:00 assumption_minor D1 T2", {"am Freitag im März"}},
+          {"not_understood -- ungültiges Datum", {"morgen nächste Woche", "Weihnachten im März"}}});
+  Expect(kGerman, TimeKind::kAppointment, kWednesday,
+         {{"point 2027-03-03T10:00 -2027-03-03T11:00 assumption_minor U4 L1 D1", {"am 3. März nächstes Jahr um 10"}}});
+  Expect(kGerman, TimeKind::kDeadline, kWednesday,
+         {{"deadline 2027-03-03 sure F1 D1", {"bis 3. März nächstes Jahr"}},
+          {"deadline 2026-03-31 sure F1 D5", {"Montag bis Ende März"}}});
+}
+
+TEST(Series, RemindOnEachDayOfARange) {
+  Expect(kGerman, TimeKind::kReminder, kWednesday,
+         {{"recurrence 2026-03-12T08:30 FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR sure Q1", {"Montag bis Freitag um 8:30"}},
+          {"recurrence 2026-03-13T19:00 FREQ=WEEKLY;BYDAY=FR,SA,SU,MO assumption_minor Q1 T2",
+           {"von Freitag bis Montag abends"}},
+          {"recurrence 2026-05-03T09:00 FREQ=DAILY;UNTIL=20260505T215959Z assumption_minor Q1 Q3",
+           {"vom 3. bis 5. Mai"}}});
 }
 
 TEST(Series, RemindAtTheNextReadingOfTheHour) {
@@ -82,6 +111,7 @@ TEST(Series, RemindAtTheNextReadingOfTheHour) {
       {"recurrence 2026-03-11T15:00 FREQ=DAILY assumption_minor Q1 U3", {"täglich um 3"}},
       {"recurrence 2026-03-11T12:30 FREQ=DAILY assumption_minor Q1 U3", {"täglich um halb eins"}},
       {"recurrence 2026-03-12T07:00 FREQ=DAILY sure Q1", {"täglich morgens um 7"}},
+      {"recurrence 2026-03-11T20:30 FREQ=DAILY sure Q1", {"jeden Abend um 8:30", "täglich abends um 8 Uhr 30"}},
       {"recurrence 2026-03-11T19:00 FREQ=DAILY assumption_minor Q1 T2", {"jeden Abend", "täglich abends"}},
       {"recurrence 2026-03-12T00:00 FREQ=DAILY sure Q1",
        {"täglich um Mitternacht", "täglich um 24 Uhr", "täglich nachts um 12"}},
@@ -162,11 +192,12 @@ TEST(Series, TakeTheHoursOfAppointments) {
 }
 
 TEST(SpecialWords, MeanWhatTheHourAllows) {
-  const std::vector<core::Case> vague = {{"ambiguous V3 -- unbestimmt", {"bald", "gleich"}},
-                                         {"ambiguous V1 -- liegt in der Vergangenheit", {"gestern", "vorhin"}},
-                                         {"no_due high assumption_minor X4", {"zeitnah"}},
-                                         {"no_due assumption_minor X4", {"demnächst"}},
-                                         {"no_due sure X4", {"irgendwann"}}};
+  const std::vector<core::Case> vague = {
+      {"ambiguous V3 -- unbestimmt", {"bald", "gleich"}},
+      {"ambiguous V1 -- liegt in der Vergangenheit", {"gestern", "vorhin", "letzten Freitag um 10", "letzte Woche"}},
+      {"no_due high assumption_minor X4", {"zeitnah"}},
+      {"no_due assumption_minor X4", {"demnächst"}},
+      {"no_due sure X4", {"irgendwann"}}};
   Expect(kGerman, TimeKind::kReminder, kWednesday, vague);
   Expect(kGerman, TimeKind::kDeadline, "2026-03-13T17:59:00+01:00",
          {{"deadline 2026-03-13 2026-03-13T18:00 sure X1", {"eod", "bis eod", "cob"}},
@@ -216,7 +247,10 @@ TEST(Events, AreFoundByTheirTitle) {
            {"nach dem Mittagessen"}}},
          options);
   Expect(kGerman, TimeKind::kReminder, "2026-03-11T13:00:00+01:00",
-         {{"point 2026-03-12T13:00 assumption_relevant E4 | point 2026-03-12T14:00", {"nach dem Mittagessen"}}});
+         {{"point 2026-03-12T13:00 assumption_relevant E4 | point 2026-03-12T14:00", {"nach dem Mittagessen"}},
+          {"point 2026-03-13T13:00 approx assumption_minor E4 W1 U7", {"Freitag nach dem Mittagessen"}},
+          {"recurrence 2026-03-12T13:00 FREQ=DAILY sure Q1", {"jeden Tag nach dem Mittagessen"}},
+          {"not_understood -- Termin an einem anderen Tag", {"Freitag nach dem Meeting"}}});
 }
 
 TEST(Holidays, AreCountedFromInGermany) {
@@ -225,6 +259,11 @@ TEST(Holidays, AreCountedFromInGermany) {
            {"vor Weihnachten", "vor den Feiertagen", "vor Heiligabend"}},
           {"point 2026-04-02T09:00 assumption_relevant H2 | point 2026-04-03T09:00", {"vor Ostern"}},
           {"point 2026-04-07T09:00 assumption_relevant H2 | point 2026-04-13T09:00", {"nach Ostern"}},
+          {"point 2026-04-07T10:00 assumption_relevant U3 H2", {"nach Ostern um 10"}},
+          {"point 2026-04-03T09:00 assumption_minor H1 T2", {"zwei Tage vor Ostern"}},
+          {"point 2026-12-24T10:00 assumption_minor U3 H1", {"am Tag vor Weihnachten um 10"}},
+          {"point 2027-01-08T09:00 assumption_minor H1 T2", {"eine Woche nach Neujahr"}},
+          {"point 2026-04-06T09:00 assumption_minor H1 T2", {"Montag nach Ostern"}},
           {"point 2026-05-26T09:00 assumption_relevant H2 | point 2026-06-01T09:00", {"nach Pfingsten"}},
           {"point 2026-12-28T09:00 assumption_relevant H2 | point 2027-01-04T09:00", {"nach Weihnachten"}},
           {"point 2027-01-04T09:00 assumption_minor H2", {"nach Silvester", "nach Neujahr"}},
@@ -238,6 +277,9 @@ TEST(Holidays, AreCountedFromInGermany) {
           {"date 2022-12-27 assumption_relevant H2 | date 2023-01-02", {"nach Weihnachten"}}});
   Expect(kGerman, TimeKind::kAppointment, kWednesday,
          {{"date 2026-04-07 ambiguous H2 | date 2026-04-13", {"nach Ostern"}}});
+  Expect(kGerman, TimeKind::kReminder, "2026-04-08T10:00:00+02:00",  // three days after Easter
+         {{"point 2026-04-10T09:00 assumption_minor H1 T2", {"am Freitag nach Ostern"}},
+          {"point 2027-03-26T09:00 assumption_minor H1 T2", {"am Freitag vor Ostern"}}});
   Expect(kGerman, TimeKind::kReminder, "2026-12-24T10:00:00+01:00",
          {{"point 2026-12-24T10:10 ambiguous T3 | point 2026-12-25T09:00", {"vor Weihnachten"}}});
   Expect(kGerman, TimeKind::kDeadline, "2026-12-31T10:00:00+01:00",

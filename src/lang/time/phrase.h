@@ -41,20 +41,23 @@ enum class Special : uint8_t {
 enum class Modifier : uint8_t { kNone, kThis, kComing, kNext, kAfterNext, kNextWeek };
 
 struct DaySpec {
-  enum class Kind : uint8_t { kRel, kWeekday, kDate, kHoliday, kOffset };
+  enum class Kind : uint8_t { kRel, kWeekday, kNthWeekday, kDate, kHoliday, kOffset };
 
   Kind kind = Kind::kRel;
   int rel = 0;                     // kRel: days after today
-  std::optional<Weekday> weekday;  // kWeekday; kDate when one was said beside it
+  std::optional<Weekday> weekday;  // kWeekday, kNthWeekday; kDate and kHoliday when one was said beside it
   Modifier modifier = Modifier::kNone;
   int plus_weeks = 0;  // of kWeekday and of today: "Montag in zwei Wochen"
-  int day = 0;         // kDate
-  int month = 0;       // kDate; 0 when none was said
+  int day = 0;         // kDate; of kNthWeekday which one in the month, -1 for the last
+  int month = 0;       // kNthWeekday, kDate; 0 when none was said
   int year = 0;        // kDate; 0 when none was said
   std::string_view holiday;
-  int off_days = 0;  // kOffset, after the months
+  int off_days = 0;  // kOffset, after the months; kHoliday, after it and before the weekday
   int off_months = 0;
   bool off_rounded = false;  // kOffset: "in acht Tagen" is a week
+
+  // A weekday that no word such as "nächsten" settles.
+  bool IsPlainWeekday() const { return kind == Kind::kWeekday && modifier == Modifier::kNone; }
 };
 
 struct ClockSpec {
@@ -121,6 +124,7 @@ struct Phrase {
   std::optional<DaySpec> day;
   std::optional<DaySpec> day_end;
   std::optional<PeriodSpec> period;
+  bool to_period = false;  // from the day to the period: "Montag bis Ende März"; else the day is one of it
   Daypart daypart = Daypart::kNone;
   std::optional<ClockSpec> clock;
   std::optional<ClockSpec> clock_end;

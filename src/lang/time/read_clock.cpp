@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "lang/time/reader.h"
 #include "lang/time/words.h"
 
@@ -10,7 +12,7 @@ constexpr struct {
   int short_of = 0;
 } kLeads[] = {
     {.words = "um ca|circa|etwa|ungefähr", .approx = true},
-    {.words = "um"},
+    {.words = "um punkt?"},
     {.words = "ca|circa|etwa|gegen|ungefähr|ungefaehr um?", .approx = true},
     {.words = "kurz nach", .short_of = 1},
     {.words = "kurz vor", .short_of = -1},
@@ -40,6 +42,9 @@ constexpr struct {
 constexpr Form kCounted =
     "x|mal|tag|tage|tagen|woche|wochen|monat|monate|monaten|jahr|jahre|jahren|halbe|halben|"
     "minute|minuten|stunde|stunden";
+
+// Behind a mere hour that begins a phrase, as in "sieben am Freitag".
+constexpr Form kDayBehind[] = {"heute|morgen|übermorgen|am|jeden|täglich|werktags", "W", "D"};
 
 ClockSpec Exactly(int hour, int minute) { return {.h = hour, .m = minute, .rule = "U1"}; }
 
@@ -96,6 +101,11 @@ Said<ClockSpec> Reader::HourAt(size_t k, bool led) const {
   const Token& hour = At(k);
   const bool uhr = Is(k + 1, "uhr");
   if (hour.word != Word::kNumber || hour.value > 24) return {};
+  // "Um acht dreißig" lacks a word, but small numbers behind an hour count something.
+  const Token& next = At(k + 1);
+  const bool minutes_follow =
+      next.word == Word::kNumber && next.value < 60 && (next.value >= 10 || HasLeadingZero(next.source));
+  if (led && minutes_follow && !hour.article && !Find(kCounted, k + 2)) return {Exactly(hour.value, next.value), 2};
   if (uhr) {
     const Token& minute = At(k + 2);
     if (minute.word == Word::kNumber && minute.value < 60 && !minute.article) {
@@ -103,14 +113,18 @@ Said<ClockSpec> Reader::HourAt(size_t k, bool led) const {
     }
   } else {
     // A number alone is a time only where one is expected.
-    const std::string_view before = place_ > 0 ? tokens_[place_ - 1].text : "";
-    const bool in_range = before == "von" || before == "vom" || before == "ab" || before == "bis";
-    if (hour.article || Find(kCounted, k + 1)) return {};
-    if (!led && !in_range && !phrase_.day && !(phrase_.clock && until_)) return {};
+    if (hour.article || Find(kCounted, k + 1) || IsDayNumber(k)) return {};
+    if (!led && !InRange() && !phrase_.day && !(phrase_.clock && until_) && !IsLoneHour()) return {};
   }
   const size_t length = uhr ? 2 : 1;
   if (hour.value >= 1 && hour.value <= 12) return {{.h = hour.value, .bare = true}, length};
   return {Exactly(hour.value, 0), length};
+}
+
+// "sieben", as an alarm is set to it, and "sieben am Freitag"
+bool Reader::IsLoneHour() const {
+  const auto follows = [this](const Form& form) { return Find(form, 1).length > 0; };
+  return place_ == 0 && (tokens_.size() == 1 || std::ranges::any_of(kDayBehind, follows));
 }
 
 bool Reader::TakeClock(size_t tokens, const ClockSpec& clock) {
@@ -126,7 +140,7 @@ bool Reader::TakeClock(size_t tokens, const ClockSpec& clock) {
 }
 
 bool Reader::ReadDaypart() {
-  size_t k = Is(0, "am", "in") ? 1 : 0;
+  size_t k = Is(0, "am", "in", "gegen") ? 1 : 0;
   if (k > 0 && Is(k, "der")) ++k;
   // Behind a day, as in "jeden Montag morgen", it is the morning; alone and in "heute bis morgen" it is tomorrow.
   const bool is_behind_day = phrase_.day || (place_ > 0 && tokens_[place_ - 1].word == Word::kWeekday);

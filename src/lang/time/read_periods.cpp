@@ -63,7 +63,7 @@ bool Reader::ReadDayOfWeek(size_t k, int rel) {
     day.weekday = match.weekday;
     if (TakeDay(k + 1 + match.length, day)) return true;
   }
-  if (!phrase_.day || !IsPlainWeekday(*phrase_.day) || until_) return false;
+  if (!phrase_.day || !phrase_.day->IsPlainWeekday() || until_) return false;
   day.weekday = phrase_.day->weekday;
   phrase_.day = day;
   return Take(k + 1);
@@ -110,6 +110,7 @@ bool Reader::TakePeriod(size_t tokens, const PeriodSpec& period) {
   if (phrase_.period) return false;
   phrase_.period = period;
   if (until_) phrase_.deadline = true;
+  phrase_.to_period = until_ && phrase_.day;
   until_ = false;
   return Take(tokens);
 }

@@ -9,6 +9,7 @@ constexpr struct {
 } kLengths[] = {
     {"N min|minute|minuten", 1},   {"N stunde|stunden", 60},    {"1 viertelstunde", 15},
     {"1 halbe|halben stunde", 30}, {"1 dreiviertelstunde", 45}, {"#1.5 stunde|stunden", 90},
+    {"#2.5 stunde|stunden", 150},
 };
 
 constexpr struct {
@@ -24,7 +25,18 @@ constexpr Form kAllDay[] = {"ganztaegig", "den? ganzen tag"};
 
 }  // namespace
 
+// "Eine Stunde und zehn Minuten" is one length.
 Said<Duration> Reader::LengthAt(size_t k) const {
+  const Said<Duration> length = PlainLengthAt(k);
+  if (length.value < std::chrono::hours(1)) return length;
+  const size_t end = length.length + (Is(k + length.length, "und") ? 1 : 0);
+  const Said<Duration> minutes = PlainLengthAt(k + end);
+  if (!minutes || minutes.value >= std::chrono::hours(1)) return length;
+  return {length.value + minutes.value, end + minutes.length};
+}
+
+Said<Duration> Reader::PlainLengthAt(size_t k) const {
+  if (!Is(k, Word::kNumber) && !At(k).text.starts_with('#')) return {};
   for (const auto& [words, minutes] : kLengths) {
     const Match match = Find(words, k);
     if (!match) continue;

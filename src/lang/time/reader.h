@@ -37,9 +37,6 @@ struct Said {
   explicit operator bool() const { return length > 0; }
 };
 
-// A weekday that no word such as "nächsten" settles.
-bool IsPlainWeekday(const DaySpec& day);
-
 class Reader final {
  public:
   Reader(const Tokens& tokens, const Language& language) : tokens_(tokens), language_(language) {}
@@ -85,9 +82,14 @@ class Reader final {
 
   Modifier ModifierAt(size_t k) const;
   Said<Duration> LengthAt(size_t k) const;
+  Said<Duration> PlainLengthAt(size_t k) const;
   Said<DaySpec> DateAt(size_t k) const;
+  Said<DaySpec> NthWeekdayAt(size_t k) const;
+  bool IsDayNumber(size_t k) const;
   Said<ClockSpec> ClockAt(size_t k, bool led) const;
   Said<ClockSpec> HourAt(size_t k, bool led) const;
+  bool IsLoneHour() const;
+  bool InRange() const;  // directly behind "von", "vom", "ab" or "bis"
 
   bool Take(size_t tokens) {
     place_ += tokens;
@@ -101,6 +103,7 @@ class Reader final {
 
   bool TakeWeeks(size_t tokens, const DaySpec& offset);
   bool IsQuarter(size_t k) const;
+  bool ReadDayFromHoliday();
   bool ReadWholePeriod();
   bool ReadDayOfWeek(size_t k, int rel);
   bool ReadPartOfPeriod();

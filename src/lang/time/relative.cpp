@@ -15,13 +15,14 @@ Result InstantRes(const Resolver& resolver, const Time& time) {
   switch (resolver.kind) {
     case core::TimeKind::kDeadline: return DeadlineRes(DayOf(time), time);
     case core::TimeKind::kAppointment: return ApptRes(time, std::chrono::hours(1));
-    case core::TimeKind::kReminder: break;
+    case core::TimeKind::kReminder:
+    case core::TimeKind::kAlarm: break;
   }
   return PointRes(time);
 }
 
 Result DayRes(const Resolver& resolver, const CivilDay& day, bool is_due) {
-  if (resolver.kind == core::TimeKind::kReminder) return PointRes(resolver.At(day, 9));
+  if (resolver.Rings()) return PointRes(resolver.At(day, 9));
   return is_due ? DeadlineRes(day) : DateRes(day);
 }
 
@@ -128,7 +129,9 @@ Result HolidayRel(const Resolver& resolver, const Phrase& phrase) {
   Result result =
       spec.rel == Relation::kBefore ? BeforeHoliday(resolver, first) : AfterHoliday(resolver, first, relation.second);
   if (resolver.kind == core::TimeKind::kAppointment) result.certainty = kAmbiguous;
-  return result;
+  if (!resolver.Rings() || (!phrase.clock && phrase.daypart == Daypart::kNone)) return result;
+  return ReminderOn(resolver, phrase,
+                    ResolvedDay{.date = DayOf(*result.start), .certainty = result.certainty, .rules = {"H2"}});
 }
 
 }  // namespace kesp::lang::time

@@ -71,7 +71,8 @@ Result InDaypart(const Resolver& resolver, Daypart daypart, const std::optional<
 struct Said {
   std::vector<ClockTime> times;
   std::vector<std::string_view> rules;
-  bool either = false;  // morning or evening
+  bool either = false;      // morning or evening
+  std::optional<int> hour;  // of an alarm: the likelier of the two; without it the next one is
 };
 
 Said Read(const Resolver& resolver, const ClockSpec& clock, Daypart daypart, const std::optional<ResolvedDay>& day) {
@@ -79,20 +80,23 @@ Said Read(const Resolver& resolver, const ClockSpec& clock, Daypart daypart, con
   if (!clock.bare) return {.times = only(clock.h), .rules = {clock.rule}};
   if (daypart != Daypart::kNone) return {.times = only(ApplyDaypart(daypart, clock.h)), .rules = {"T1", "U2"}};
   const int morning = clock.h % 12;
-  return {
+  Said said = {
       .times = {{morning, clock.m}, {morning + 12, clock.m}},
       .rules = {clock.rule, "U3"},
       .either = true,
   };
+  const bool may_end_nap = !day && morning >= 1 && morning <= 6;
+  if (resolver.kind == core::TimeKind::kAlarm && !may_end_nap) said.hour = AlarmHour(clock);
+  return said;
 }
 
-// Nobody who may mean the afternoon means the night, but for those who are up in it.
+// Nobody who may mean the afternoon means the night, but for those who are up in it or set an alarm.
 bool IsLikely(const Resolver& resolver, const Said& said, const Time& time) {
-  if (!said.either || time.Reading().hour() >= 6) return true;
+  if (!said.either || resolver.kind == core::TimeKind::kAlarm || time.Reading().hour() >= 6) return true;
   return resolver.small_hours && time > resolver.now && time - resolver.now <= 3h;
 }
 
-// What a clock time may mean, the earliest first.
+// What a clock time may mean, the likeliest first and then the earliest.
 struct Reading {
   Time at;
   ClockTime time;
@@ -115,6 +119,9 @@ Readings Weigh(const Resolver& resolver, const Said& said, const std::optional<R
     }
   }
   std::ranges::sort(readings.ahead, {}, &Reading::at);
+  if (said.hour) {
+    std::ranges::stable_partition(readings.ahead, [&said](const Reading& one) { return one.time.h == *said.hour; });
+  }
   return readings;
 }
 
@@ -162,15 +169,17 @@ Result AtClock(const Resolver& resolver, const ClockSpec& clock, Daypart daypart
 
 }  // namespace
 
-Result Reminder(const Resolver& resolver, const Phrase& phrase) {
-  std::optional<ResolvedDay> day;
-  if (phrase.day) day = Day(resolver, *phrase.day);
-  if (day && day->undecided) return NoneDay(*day);
-
+Result ReminderOn(const Resolver& resolver, const Phrase& phrase, const std::optional<ResolvedDay>& day) {
   const auto& clock = phrase.clock ? phrase.clock : phrase.only_end;
   if (clock) return AtClock(resolver, *clock, phrase.daypart, day);
   if (phrase.daypart != Daypart::kNone) return InDaypart(resolver, phrase.daypart, day);
   return AtUsualTime(resolver, *day, kMorning);
+}
+
+Result Reminder(const Resolver& resolver, const Phrase& phrase) {
+  if (!phrase.day) return ReminderOn(resolver, phrase, {});
+  const ResolvedDay day = Day(resolver, *phrase.day);
+  return day.undecided ? NoneDay(day) : ReminderOn(resolver, phrase, day);
 }
 
 }  // namespace kesp::lang::time

@@ -19,6 +19,9 @@ struct Resolver {
   // understood. Reasons are German.
   Result Resolve(const Phrase& phrase) const;
 
+  // Whether it is for something that rings, a reminder or an alarm, and so needs one instant to come.
+  bool Rings() const { return kind == core::TimeKind::kReminder || kind == core::TimeKind::kAlarm; }
+
   // When clocks show this time; the first of two.
   Time At(const CivilDay& day, int hour, int minute = 0) const;
 

@@ -29,6 +29,40 @@ inline constexpr char kNoDue[] = "no_due";
 // Beside the grades of core/grades.h: a trigger bound to a place or a state.
 inline constexpr char kUnsupported[] = "unsupported";
 
+// The codes of Result::rules, which tell what decided.
+//
+//   D1 a date as said                    D2 a day of the month: the next      D3 a date that has passed: next year's
+//   D4 a weekday beside the date         D5 a month or a part of it           D6 a week or a part of it
+//   D7 a calendar week                   D8 a quarter, a year or their parts
+//   E1 after an event                    E2 before an event                   E3 no such event, or several
+//   E4 a daily routine
+//   F1 due on a day                      F2 due at a time                     F3 a bare 6 or 7; due inside a week
+//   F4 due in a part of today, now past
+//   H1 a holiday                         H2 before or after a holiday         H3 over a holiday, between the years
+//   H4 the day is a public holiday
+//   L1 an hour long, unless said         L2 until the said end                L3 as long as said
+//   L4 all day                           L5 only the end was said
+//   M2 "morgen" after midnight           M3 "heute" after midnight
+//   Q1 a series by days or weeks         Q2 any other series                  Q3 the series ends
+//   R1 a span from now                   R2 a day counted from today          R3 weeks after today
+//   R4 "acht Tage" for a week
+//   S2 clocks skip the time              S3 clocks show the time twice
+//   T1 a part of the day, with U2        T2 the usual time of the day         T3 today's time has begun or passed
+//   T4 no time was said
+//   U1 a clock time as said              U2 a bare hour in a part of the day  U3 a bare hour of what rings
+//   U4 a bare hour of all else           U5 "halb acht", "viertel acht"       U6 noon or midnight
+//   U7 about, shortly before or after
+//   V1 a day that has passed             V2 a time that has passed            V3 "bald", "später"
+//   W1 a weekday: the next               W2 "nächsten"                        W3 "kommenden"
+//   W4 "diesen"                          W5 of next week                      W6 "übernächsten"
+//   W7 weeks after a weekday             W8 a weekend
+//   X1 the end of work                   X2 as soon as possible               X4 no due time
+//   Z1 bound to a place or a state
+//
+// Of English phrases, read as the United States do:
+//   US-C1 a clock of twelve hours        US-D1 the month before the day       US-D3 only the day can come first
+//   US-W2 "next friday": next week's
+
 // Days are texts such as "2026-03-01". What a phrase does not tell is absent.
 struct Result {
   std::string type;  // "" when there is only a refusal or a choice between alternatives
@@ -40,7 +74,7 @@ struct Result {
   std::string rrule;  // as RFC 5545 writes it
   std::optional<Time> dtstart;
   core::Certainty certainty;
-  std::vector<std::string> rules;    // codes of the rules that decided, in their order
+  std::vector<std::string> rules;    // codes as listed above, in the order of the decisions
   std::vector<Result> alternatives;  // other readings, the best first
   std::string reason;                // why it is unsure or refused
   bool approx = false;

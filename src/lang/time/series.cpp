@@ -148,11 +148,12 @@ struct Hours {
 };
 
 Hours ReadBareHour(const Resolver& resolver, const ClockSpec& clock) {
-  if (resolver.kind != core::TimeKind::kReminder) {
+  if (!resolver.Rings()) {
     const ApptHour appt = ReadApptHour(Daypart::kNone, clock);
     if (appt.six_seven) return {{appt.hour, appt.hour + 12}, clock.m, kAmbiguous, appt.rules};
     return {{appt.hour}, clock.m, appt.certainty, appt.rules};
   }
+  if (resolver.kind == core::TimeKind::kAlarm) return {{AlarmHour(clock)}, clock.m, kMinor, {"U3"}};
   std::vector<int> hours = {clock.h, clock.h + 12};
   if (clock.h == 12) hours = {12};
   if (clock.h < 6) hours = {clock.h + 12};

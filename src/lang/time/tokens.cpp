@@ -141,6 +141,7 @@ constexpr WordTable kEntries(std::to_array<Entry>({
     {"einhalb", "#1.5"},
     {"anderthalb", "#1.5"},
     {"eineinhalb", "#1.5"},
+    {"zweieinhalb", "#2.5"},
     {"ganztags", "ganztaegig"},
     {"ganztägig", "ganztaegig"},
     {"wochenendes", "wochenende"},
@@ -248,6 +249,22 @@ std::string_view TakeRewritten(std::string_view& rest, std::span<const Rewrite> 
   return word;
 }
 
+// Where "14-16" and "3.-5." hold their dash; the word's end for others, such as "2026-03-11".
+size_t BorderOfRange(std::string_view word) {
+  if (!IsDigit(word.front()) || word.find_first_not_of("0123456789.:-") != word.npos) return word.size();
+  const size_t dash = std::min(word.find('-'), word.size());
+  return word.rfind('-') == dash && dash + 1 < word.size() ? dash : word.size();
+}
+
+// Makes "freitags" of "freitag".
+void Repeat(Token& weekday) {
+  const Entry* adverb = kEntries.FindIf(weekday.text, [&weekday](const Entry& entry) {
+    return entry.kind == kWeekdayAdverb && entry.word.starts_with(weekday.text);
+  });
+  weekday.text = adverb->word;
+  weekday.word = kWeekdayAdverb;
+}
+
 // Most words are one token.
 void Add(std::string_view word, const Language& language, std::vector<Token>& tokens) {
   const auto add_both = [&](size_t border) {
@@ -259,6 +276,18 @@ void Add(std::string_view word, const Language& language, std::vector<Token>& to
   if (word.starts_with("kw") && word.size() <= 4 && is_number(word.substr(2))) return add_both(2);
   if (word.ends_with("mal") && is_number(word.substr(0, word.size() - 3))) return add_both(word.size() - 3);
   const Token token = Classify(word, language);
+  if (token.word != kOther) return tokens.push_back(token);
+  if (const size_t dash = BorderOfRange(word); dash < word.size()) {
+    tokens.push_back(Classify(word.substr(0, dash), language));
+    tokens.push_back({.text = "bis", .source = word});
+    tokens.push_back(Classify(word.substr(dash + 1), language));
+    return;
+  }
+  if (const size_t border = BorderOfWeekday(word); border < word.size()) {
+    add_both(border);
+    if (word.ends_with('s')) Repeat(tokens[tokens.size() - 2]);
+    return;
+  }
   if (!token.text.contains(' ')) return tokens.push_back(token);
   for (std::string_view rest = token.text; !rest.empty();) {
     tokens.push_back(Classify(TakeWord(rest), language));
@@ -289,6 +318,15 @@ Token Classify(std::string_view word, const Language& language) {
   }
   const bool is_filler = !word.empty() && word == language.filler;
   return {.text = word, .source = word, .word = is_filler ? kFiller : kOther};
+}
+
+size_t BorderOfWeekday(std::string_view word) {
+  const Entry* weekday = kEntries.FindIf(
+      word, [word](const Entry& entry) { return entry.kind == kWeekday && word.starts_with(entry.word); });
+  if (!weekday) return word.size();
+  const std::string_view rest = word.substr(weekday->word.size());
+  const Entry* daypart = kEntries.Find(rest);
+  return rest == "morgen" || (daypart && daypart->kind == kDaypart) ? weekday->word.size() : word.size();
 }
 
 Tokens::Tokens(std::string_view phrase, const Language& language) : words_(Fold(phrase)) {

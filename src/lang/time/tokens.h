@@ -36,6 +36,9 @@ struct Token {
 // The class and value of a single word in lower case, as a phrase would hold it.
 Token Classify(std::string_view word, const Language& language);
 
+// How much of the word is a weekday that a part of the day follows, as in "samstag|nachmittag"; all of any other word.
+size_t BorderOfWeekday(std::string_view word);
+
 // Owns what its tokens point to. Larger numbers than any phrase needs (nine digits) are no numbers.
 class Tokens final {
  public:

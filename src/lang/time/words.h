@@ -24,6 +24,9 @@ bool TakeWords(std::string_view words, std::string_view& rest);
 
 constexpr bool IsDigit(char character) { return character >= '0' && character <= '9'; }
 
+// "05" are minutes and count nothing.
+constexpr bool HasLeadingZero(std::string_view word) { return word.size() > 1 && word[0] == '0' && IsDigit(word[1]); }
+
 // The number that the text writes in up to nine digits and nothing else.
 std::optional<int> Digits(std::string_view text);
 
