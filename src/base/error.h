@@ -3,9 +3,11 @@
 
 #include <concepts>
 #include <expected>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -70,6 +72,18 @@ class [[nodiscard]] Result : public std::expected<T, Error> {
  public:
   using std::expected<T, Error>::expected;
   Result(Error error) : std::expected<T, Error>(std::unexpect, std::move(error)) {}
+};
+
+// A function whose caller takes nothing back. Work that gives back something, such as its error, does not fit: nobody
+// would see it.
+template <class... Args>
+class Procedure final : public std::function<void(Args...)> {
+ public:
+  Procedure() = default;
+
+  template <class Work>
+    requires std::is_void_v<std::invoke_result_t<Work&, Args...>>
+  Procedure(Work work) : std::function<void(Args...)>(std::move(work)) {}
 };
 
 // The error with `prefix`, a colon and a blank in front of its text; a value as it is.

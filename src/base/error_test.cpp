@@ -36,6 +36,18 @@ TEST(Error, TryHandsTheValueOverOrTheErrorOn) {
   EXPECT_FALSE(failed.error().Is<Unknown>());
 }
 
+TEST(Procedure, TakesOnlyWorkThatGivesNothingBack) {
+  const auto fails = [](int) -> Result<> { return Error("lost"); };
+  static_assert(!std::is_constructible_v<Procedure<int>, decltype(fails)>);
+
+  int sum = 0;
+  const Procedure<int> add = [&sum](int number) { sum += number; };
+  const Procedure<int> copy = add;
+  copy(2);
+  EXPECT_EQ(sum, 2);
+  EXPECT_FALSE(Procedure<int>());
+}
+
 TEST(Error, CombinedErrorsKeepTheirOrder) {
   EXPECT_TRUE(Combine({}));
   Refused second;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -74,8 +75,8 @@ Result<> SyncFolder(const std::string& path);
 // The payload of a lock that another process holds.
 struct InUse : Error::Detail {};
 
-// A folder that one process at a time can hold, for the files that it alone may write. Whoever writes such a file is
-// given this lock as the proof. It ends with this object, and with the process however that ends.
+// A folder that one process at a time can hold, for the files that it alone may write. Copies share the lock, and
+// whoever writes such a file keeps one: it ends with the last of them, and with the process however that ends.
 class FolderLock final {
  public:
   // Makes the folder when it is missing. Does not wait: an error with the payload InUse names the folder.
@@ -85,10 +86,11 @@ class FolderLock final {
   std::string Path(std::string_view name) const;
 
  private:
-  FolderLock(std::string folder, Handle handle) : folder_(std::move(folder)), handle_(std::move(handle)) {}
+  FolderLock(std::string folder, Handle handle)
+      : folder_(std::move(folder)), handle_(std::make_shared<const Handle>(std::move(handle))) {}
 
   std::string folder_;
-  Handle handle_;
+  std::shared_ptr<const Handle> handle_;
 };
 
 }  // namespace kesp::file

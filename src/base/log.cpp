@@ -1,5 +1,6 @@
 #include "base/log.h"
 
+#include <csignal>
 #include <cstdio>
 #include <mutex>
 #include <optional>
@@ -10,6 +11,13 @@
 
 namespace kesp::log {
 namespace {
+
+// Whoever reads the log may go away, and so may the other end of a pipe or a connection: the write fails then, and does
+// not end the process. This holds from the start of every program that logs, as all with tasks or HTTP do. Child
+// processes would inherit SIG_IGN, but no handler.
+[[gnu::constructor]] void SurviveBrokenPipes() {
+  std::signal(SIGPIPE, [](int) {});
+}
 
 struct Sink {
   std::mutex mutex;  // guards `captured`

@@ -32,7 +32,7 @@ void Tasks::Go(std::string name, Work work) {
   Task& task = started.front();
   task.thread = std::jthread([this, &task, name = std::move(name), work = std::move(work)]() mutable {
     (void)Do(name, [&] { work(context()); });
-    work = nullptr;  // what the work kept alive goes before anybody who waits for the task goes on
+    work = {};  // what the work kept alive goes before anybody who waits for the task goes on
     const std::unique_lock end(mutex_);
     task.ended = true;
     changed_.notify_all();

@@ -15,7 +15,7 @@ namespace kesp {
 // with ctx.Detached(group) as its context. All operations may run at once from any thread.
 class Tasks final {
  public:
-  using Work = std::function<void(const Context&)>;
+  using Work = Procedure<const Context&>;
   using Pause = std::function<Result<>(const Context&, Duration)>;
 
   // The tasks' context ends with `parent`, and with the group at the latest.

@@ -1,10 +1,12 @@
-// Folders for tests and benchmarks.
+// Folders for tests and benchmarks, and what can go wrong with them.
 #pragma once
 
 #include <sys/fsuid.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -57,6 +59,24 @@ class FolderRights final {
   static constexpr uid_t kNobody = 65534;
 
   std::string path_;
+};
+
+// No file of this process grows beyond `size` while this lives: a write that would is cut short, as on a full disk.
+class FileSizeLimit final {
+ public:
+  explicit FileSizeLimit(rlim_t size) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+    ::getrlimit(RLIMIT_FSIZE, &old_);
+    const rlimit limit{size, old_.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FileSizeLimit() {
+    ::setrlimit(RLIMIT_FSIZE, &old_);
+    std::signal(SIGXFSZ, handler_);
+  }
+
+ private:
+  void (*handler_)(int);
+  rlimit old_;
 };
 
 }  // namespace kesp

@@ -1,7 +1,6 @@
 #include "base/http/client.h"
 
 #include <curl/curl.h>
-#include <signal.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -179,7 +178,7 @@ void SetMethod(CURL* easy, const Request& request) {
 std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& options, bool direct) {
   auto transfer = std::make_shared<Transfer>();
   transfer->request = std::move(request);
-  transfer->follow_redirects = options.follow_redirects;
+  transfer->follow_redirects = options.follow_redirects && !transfer->request.once;
   transfer->lines = ToLines(transfer->request);
   transfer->easy.reset(curl_easy_init());  // the first one initialises libcurl, safely from any thread
   if (!transfer->easy) throw std::bad_alloc();
@@ -189,9 +188,10 @@ std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& option
   curl_easy_setopt(easy, CURLOPT_URL, transfer->request.url.c_str());
   curl_easy_setopt(easy, CURLOPT_HTTPHEADER, transfer->lines.get());
   curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);  // a call never waits for another's reader
+  if (transfer->request.once) curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);  // a used one that breaks is replaced
   if (direct) curl_easy_setopt(easy, CURLOPT_PROXY, "");
   curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
-  curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, options.follow_redirects ? 1L : 0L);
+  curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, transfer->follow_redirects ? 1L : 0L);
   curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
   curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
 
@@ -265,10 +265,6 @@ class Transfers final {
 
   void Run(const Context& ctx) {
     constexpr int kHour = 3'600'000;
-    sigset_t all;
-    sigfillset(&all);
-    pthread_sigmask(SIG_BLOCK, &all, nullptr);  // a connection that breaks while we write raises SIGPIPE
-
     const std::stop_callback wake(ctx.token(), [this] { curl_multi_wakeup(multi_.get()); });
     while (ctx.Alive()) {
       TakeSteps();
@@ -369,18 +365,16 @@ Result<Response> Client::Fetch(const Context& ctx, Request request) const {
   Reader reader = TRY(Start(limited, limited, std::move(request)));
   Response response{.status = reader.status(), .headers = reader.headers()};
   for (;;) {
-    const Result<std::string> piece = reader.Read();
-    if (!piece) {
-      response.whole = false;
-      const Error begun("the answer had begun", Partial(std::move(response)));
-      return Error::Because(piece.error().text(), {piece.error(), begun});
-    }
-    if (piece->empty()) return response;
-    response.body += *piece;
+    Result<std::string> piece = reader.Read();
+    if (piece && piece->empty()) return response;
+    if (piece) response.body += *piece;
     if (response.body.size() > options_.cap) {
       response.body.resize(options_.cap);
-      response.whole = false;
-      return response;
+      piece = Error(reader.call_->name + ": answer too large");
+    }
+    if (!piece) {
+      const Error begun("the answer had begun", Partial(std::move(response)));
+      return Error::Because(piece.error().text(), {piece.error(), begun});
     }
   }
 }

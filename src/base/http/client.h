@@ -54,16 +54,16 @@ bool IsAddress(const std::string& url);
 class Client final {
  public:
   struct Options {
-    Duration limit = {};            // of each call; none when zero
-    size_t cap = 16 << 20;          // bytes of a body that Fetch takes
-    std::string authorities = {};   // PEM file of those whose certificates count; the system's when empty
-    bool follow_redirects = false;  // to a new host without Authorization and Cookie, but with all other headers
+    Duration limit = std::chrono::seconds(30);  // of each call; none when zero, for one that waits on purpose
+    size_t cap = 16 << 20;                      // bytes of a body that Fetch takes
+    std::string authorities = {};               // PEM file of those whose certificates count; the system's when empty
+    bool follow_redirects = false;              // with all headers, but to a new host without Authorization and Cookie
   };
 
   Client();
   explicit Client(Options options);
 
-  // The whole answer, of any status. The limit covers its last byte; a body beyond the cap is cut there.
+  // The whole answer, of any status. The limit covers its last byte; a body beyond the cap is an error.
   Result<Response> Fetch(const Context& ctx, Request request) const;
 
   // The answer as soon as its headers are there, or its first byte where redirects are followed. The limit ends with

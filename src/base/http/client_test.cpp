@@ -72,7 +72,7 @@ class Connection final {
   // False when the client has left.
   bool Send(std::string_view text) {
     while (!text.empty()) {
-      const ssize_t size = send(socket_, text.data(), text.size(), MSG_NOSIGNAL);
+      const ssize_t size = send(socket_, text.data(), text.size(), 0);
       if (size <= 0) return false;
       text.remove_prefix(static_cast<size_t>(size));
     }
@@ -160,7 +160,6 @@ TEST(HttpClient, SendsWhatItIsGivenOverOneConnection) {
     EXPECT_EQ(response->headers, (Headers{{"Set-Cookie", "a=1"}, {"set-cookie", "b=2"}, {"Content-Length", "4"}}));
     EXPECT_EQ(Find(response->headers, "SET-COOKIE"), "a=1");
     EXPECT_EQ(response->body, method == "HEAD" ? "" : "done");
-    EXPECT_TRUE(response->whole);
 
     const std::string host = peer.url().substr(std::string("http://").size());
     EXPECT_EQ(requests.Pop({}).value(), method + " /a?b=c HTTP/1.1\r\nHost: " + host +
@@ -176,31 +175,29 @@ TEST(HttpClient, HandsOutWhatArrived) {
     int status;
     std::string body;
     bool whole;
-    bool failed;
   } cases[] = {
-      {"HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n12345678", 200, "12345678", true, false},
-      {"HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\n123456789", 200, "12345678", false, false},
-      {"HTTP/1.1 404 Not Found\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\n1\r\nc\r\n0\r\n\r\n", 404, "abc", true,
-       false},
-      {"HTTP/1.1 103 Early Hints\r\nLink: a\r\n\r\nHTTP/1.1 204 No Content\r\n\r\n", 204, "", true, false},
-      {"HTTP/1.1 302 Found\r\nLocation: /other\r\nContent-Length: 0\r\n\r\n", 302, "", true, false},
-      {"HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n123", 200, "123", false, true},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n3\r\n123\r\n", 200, "123", false, true},
-      {"HTTP/1.1 200 OK\r\nContent-", 0, "", false, true},
-      {"", 0, "", false, true},
+      {"HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n12345678", 200, "12345678", true},
+      {"HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\n123456789", 200, "12345678", false},
+      {"HTTP/1.1 404 Not Found\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\n1\r\nc\r\n0\r\n\r\n", 404, "abc", true},
+      {"HTTP/1.1 103 Early Hints\r\nLink: a\r\n\r\nHTTP/1.1 204 No Content\r\n\r\n", 204, "", true},
+      {"HTTP/1.1 302 Found\r\nLocation: /other\r\nContent-Length: 0\r\n\r\n", 302, "", true},
+      {"HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n123", 200, "123", false},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n3\r\n123\r\n", 200, "123", false},
+      {"HTTP/1.1 200 OK\r\nContent-", 0, "", false},
+      {"", 0, "", false},
   };
-  for (const auto& [answer, status, body, whole, failed] : cases) {
+  for (const auto& [answer, status, body, whole] : cases) {
     SCOPED_TRACE(answer);
     const Peer peer([&](Connection& connection) {
       connection.Receive();
       connection.Send(answer);
     });
-    const Client client({.cap = 8});
-    const Result<Response> response = client.Fetch({}, {.url = peer.url()});
-    ASSERT_EQ(!response, failed);
+    constexpr size_t kCap = 8;
+    const Result<Response> response = Client({.cap = kCap}).Fetch({}, {.url = peer.url()});
+    ASSERT_EQ(response.has_value(), whole);
     const Response* arrived = response ? &*response : nullptr;
-    if (failed) {
-      EXPECT_TRUE(response.error().Is<ConnectionFailed>());
+    if (!response) {
+      EXPECT_EQ(response.error().Is<ConnectionFailed>(), body.size() < kCap) << response.error().text();
       const Partial* partial = response.error().As<Partial>();
       ASSERT_EQ(partial != nullptr, status != 0);
       if (partial != nullptr) arrived = &partial->response;
@@ -208,7 +205,6 @@ TEST(HttpClient, HandsOutWhatArrived) {
     if (arrived == nullptr) continue;
     EXPECT_EQ(arrived->status, status);
     EXPECT_EQ(arrived->body, body);
-    EXPECT_EQ(arrived->whole, whole);
   }
 }
 
@@ -217,6 +213,28 @@ TEST(HttpClient, SurvivesAServerThatStopsReading) {
   const Result<Response> response = Client().Fetch({}, {"POST", peer.url(), {}, std::string(8 << 20, 'x')});
   ASSERT_FALSE(response);
   EXPECT_TRUE(response.error().Is<ConnectionFailed>()) << response.error().text();
+}
+
+TEST(HttpClient, SendsOnceWhatMustNotHappenTwice) {
+  std::atomic<int> mails = 0;
+  const Peer peer([&](Connection& connection) {
+    std::string request;
+    while ((request = connection.Receive()).starts_with("GET ")) connection.Send("HTTP/1.1 204 No Content\r\n\r\n");
+    if (request.empty()) return;
+    ++mails;
+    if (request.starts_with("POST /old ")) connection.Send("HTTP/1.1 307 Moved\r\nLocation: /new\r\n\r\n");
+  });
+  const Client client({.follow_redirects = true});
+  Request mail = {.method = "POST", .url = peer.url(), .body = "mail", .once = true};
+  ASSERT_TRUE(client.Fetch({}, {.url = peer.url()}));  // leaves a connection that further calls could use
+  const Result<Response> taken = client.Fetch({}, mail);
+  EXPECT_TRUE(!taken && taken.error().Is<ConnectionFailed>()) << "the peer hangs up in place of an answer";
+  EXPECT_EQ(mails, 1);
+
+  mail.url += "/old";
+  const Result<Response> moved = client.Fetch({}, mail);
+  EXPECT_EQ(moved ? moved->status : 0, 307);
+  EXPECT_EQ(mails, 2);
 }
 
 TEST(HttpClient, FollowsRedirectsWhenAsked) {

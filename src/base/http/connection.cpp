@@ -24,6 +24,10 @@ using std::chrono::seconds;
 
 constexpr size_t kSkip = 64 << 10;  // the longest body that is read only to keep the connection
 
+// The headers of an answer that the server alone can tell. A handler that passes on the answer of another server brings
+// that one's.
+constexpr std::string_view kOwnHeaders[] = {"Connection", "Content-Length", "Date", "Keep-Alive", "Transfer-Encoding"};
+
 // The payload of a message that cannot be understood: the status that says so to the client.
 struct Malformed : Error::Detail {
   explicit Malformed(int answer) : status(answer) {}
@@ -181,6 +185,11 @@ std::string Date() {
   return {date.data(), strftime(date.data(), date.size(), "%a, %d %b %Y %H:%M:%S GMT", &civil)};
 }
 
+bool IsOwn(const Header& header) {
+  return std::ranges::any_of(kOwnHeaders,
+                             [&](std::string_view own) { return text::EqualIgnoringCase(header.name, own); });
+}
+
 std::string Lines(const Headers& headers) {
   std::string lines;
   for (const Header& header : headers) {
@@ -203,9 +212,9 @@ std::string Head(int status, Headers headers) {
 }
 
 // The request as handlers see it, with the rest of its body still to come.
-class Arrival final : public Incoming {
+class IncomingRequest final : public Incoming {
  public:
-  Arrival(Stream& stream, Input& input, Parser& parser, Monotonic::time_point until)
+  IncomingRequest(Stream& stream, Input& input, Parser& parser, Monotonic::time_point until)
       : stream_(stream), input_(input), parser_(parser), until_(until) {
     peer = stream.peer();
     secure = stream.secure();
@@ -220,7 +229,9 @@ class Arrival final : public Incoming {
     return {};
   }
 
+  // What the client sent, whatever handlers made of the request.
   bool http11() const { return parser_.http11(); }
+  bool wants_body() const { return parser_.method != "HEAD"; }
 
   Result<std::string> Read() override {
     if (failure_) return *failure_;
@@ -271,7 +282,7 @@ class Arrival final : public Incoming {
 
 class Answer final : public Reply {
  public:
-  Answer(Stream& stream, Arrival& request, const Bell& closing, Monotonic::time_point until)
+  Answer(Stream& stream, IncomingRequest& request, const Event& closing, Monotonic::time_point until)
       : stream_(stream), request_(request), closing_(closing), until_(until) {}
 
   bool begun() const { return framing_ != Framing::kNone; }
@@ -294,7 +305,10 @@ class Answer final : public Reply {
   }
 
   // Lets the client see that the answer has no end.
-  void BreakOff() { goes_on_ = false; }
+  void BreakOff() {
+    goes_on_ = false;
+    if (framing_ == Framing::kToTheEnd) stream_.Cut();  // chunks lack their last one
+  }
 
  private:
   enum class Framing { kNone, kLength, kChunks, kToTheEnd };
@@ -302,10 +316,14 @@ class Answer final : public Reply {
   std::string Begin(Framing framing) {
     framing_ = framing;
     const bool empty = status < 200 || status == 204 || status == 304;  // these never have a body
-    bodiless_ = empty || request_.method == "HEAD";
-    goes_on_ = request_.CanGoOn() && !closing_.rung() && framing != Framing::kToTheEnd;
+    bodiless_ = empty || !request_.wants_body();
+    goes_on_ = request_.CanGoOn() && !closing_.is_set() && framing != Framing::kToTheEnd;
     Headers all = headers;
-    if (framing == Framing::kLength && !empty) all.push_back({"Content-Length", std::to_string(body.size())});
+    std::erase_if(all, IsOwn);
+    const bool left_out = !request_.wants_body() && body.empty();  // a GET may well bring one
+    if (framing == Framing::kLength && !empty && !left_out) {
+      all.push_back({"Content-Length", std::to_string(body.size())});
+    }
     if (framing == Framing::kChunks && !empty) all.push_back({"Transfer-Encoding", "chunked"});
     if (!goes_on_) all.push_back({"Connection", "close"});
     if (goes_on_ && !request_.http11()) all.push_back({"Connection", "keep-alive"});
@@ -329,8 +347,8 @@ class Answer final : public Reply {
   }
 
   Stream& stream_;
-  Arrival& request_;
-  const Bell& closing_;
+  IncomingRequest& request_;
+  const Event& closing_;
   Monotonic::time_point until_;
   Framing framing_ = Framing::kNone;
   bool bodiless_ = false;
@@ -349,7 +367,7 @@ void Refuse(Stream& stream, const Error& error) {
   (void)stream.Write(Head(status, headers) + body, Monotonic::now() + seconds(1));
 }
 
-void Handle(const Context& ctx, const Handler& handler, Arrival& request, Answer& reply) {
+void Handle(const Context& ctx, const Handler& handler, IncomingRequest& request, Answer& reply) {
   const Result<> handled = Do("http " + request.method + " " + request.Path(), [&] { handler(ctx, request, reply); });
   if (handled) return reply.Finish();
   if (reply.begun()) return reply.BreakOff();
@@ -362,13 +380,13 @@ void Handle(const Context& ctx, const Handler& handler, Arrival& request, Answer
 
 }  // namespace
 
-void Converse(const Context& ctx, Stream& stream, const Handler& handler, const Limits& limits, const Bell& closing) {
+void Converse(const Context& ctx, Stream& stream, const Handler& handler, const Limits& limits, const Event& closing) {
   Input input(stream, limits.header_size);
   bool goes_on = stream.Await(Monotonic::now() + limits.header, closing);
   while (goes_on) {
     const Monotonic::time_point begin = Monotonic::now();
     Parser parser(limits.header_size);
-    Arrival request(stream, input, parser, begin + limits.request);
+    IncomingRequest request(stream, input, parser, begin + limits.request);
     if (const Result<> read = request.ReadHeader(begin + limits.header); !read) {
       Refuse(stream, read.error());
       break;

@@ -5,8 +5,8 @@
 
 namespace kesp::http {
 
-// Answers the requests of a connection one after the other, until either side ends it or `closing` rings. `ctx` ends
-// with the connection.
-void Converse(const Context& ctx, Stream& stream, const Handler& handler, const Limits& limits, const Bell& closing);
+// Answers the requests of a connection one after the other, until either side ends it or `closing` happens. `ctx`
+// ends with the connection.
+void Converse(const Context& ctx, Stream& stream, const Handler& handler, const Limits& limits, const Event& closing);
 
 }  // namespace kesp::http

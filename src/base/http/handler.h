@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstddef>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -51,8 +50,8 @@ struct Incoming {
   size_t body_limit = 64 << 10;  // reading more than this fails with BodyTooLarge
 };
 
-// The answer. It is sent when the handler returns, as it stands then: untouched, that is an empty 200. The server adds
-// the length of the body, the date and what concerns the connection.
+// The answer. It is sent when the handler returns, as it stands then: untouched, that is an empty 200. The server
+// alone tells the length of the body, the date and what concerns the connection: such headers here are dropped.
 struct Reply {
   virtual ~Reply() = default;
 
@@ -70,6 +69,6 @@ struct Reply {
 // The context ends when the client leaves (one that closes only its sending side has left, too), when the time to
 // answer is over, and when the server stops for good. Handlers run at once, one for each connection. After an
 // exception the client gets a 500, or a broken connection if the answer had begun.
-using Handler = std::function<void(const Context&, Incoming&, Reply&)>;
+using Handler = Procedure<const Context&, Incoming&, Reply&>;
 
 }  // namespace kesp::http

@@ -34,13 +34,16 @@ struct Request {
   std::string url;
   Headers headers = {};
   std::string body = {};
+
+  // For what must not happen twice, like a mail. Any other request is sent again when a connection that was kept turns
+  // out to be broken, even if the server has taken it. This one gets a new connection, and follows no redirect.
+  bool once = false;
 };
 
 struct Response {
   int status = 200;
   Headers headers = {};
   std::string body = {};
-  bool whole = true;  // a body that its reader cut at a limit is not
 };
 
 }  // namespace kesp::http

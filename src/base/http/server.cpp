@@ -10,34 +10,34 @@
 
 namespace kesp::http {
 
-// A connection, known to the server for as long as this lives.
-struct Server::Guest {
-  Guest(Server& host, uint64_t number, Stream connection)
-      : server(host), id(number), stream(std::move(connection)), stay(host.life_.context()) {}
+// Known to the server for as long as it lives.
+struct Server::Connection {
+  Connection(Server& owner, uint64_t number, Stream accepted)
+      : server(owner), id(number), stream(std::move(accepted)) {}
 
-  ~Guest() {
+  ~Connection() {
     const std::unique_lock lock(server.mutex_);
-    server.guests_.erase(id);
+    server.connections_.erase(id);
     server.changed_.notify_all();
   }
 
   Server& server;
   const uint64_t id;
   Stream stream;
-  Cancellation stay;  // until the client leaves
+  Cancellation life{Context()};  // until the client leaves or the server stops
 };
 
 Server::Server(Handler handler, Limits limits)
     : handler_(std::move(handler)),
       limits_(limits),
-      departures_(epoll_create1(EPOLL_CLOEXEC)),
+      hang_ups_(epoll_create1(EPOLL_CLOEXEC)),
       life_(Context()),
       tasks_(life_.context()) {
-  tasks_.Loop("http departures", [this](const Context& ctx) { Watch(ctx); });
+  tasks_.Loop("http hang-ups", [this](const Context& ctx) { WatchHangUps(ctx); });
 }
 
 Server::~Server() {
-  closing_.Ring();
+  closing_.Set();
   life_.Cancel();
 }
 
@@ -50,9 +50,9 @@ Result<uint16_t> Server::Listen(const std::string& address, const std::optional<
 }
 
 Result<> Server::Stop(const Context& ctx) {
-  closing_.Ring();
+  closing_.Set();
   std::unique_lock lock(mutex_);
-  Result<> finished = Wait(ctx, lock, changed_, [this] { return guests_.empty(); });
+  Result<> finished = Wait(ctx, lock, changed_, [this] { return connections_.empty(); });
   lock.unlock();
   life_.Cancel();
   tasks_.Join();
@@ -63,7 +63,7 @@ void Server::Accept(const Context& ctx, Listener& listener) {
   for (;;) {
     {
       std::unique_lock lock(mutex_);
-      if (!Wait(ctx, lock, changed_, [this] { return guests_.size() < limits_.connections; })) return;
+      if (!Wait(ctx, lock, changed_, [this] { return connections_.size() < limits_.connections; })) return;
     }
     Result<std::optional<Stream>> stream = listener.Accept(closing_);
     if (!stream) {
@@ -73,43 +73,46 @@ void Server::Accept(const Context& ctx, Listener& listener) {
       return;
     } else {
       // Without a thread for it the connection is dropped; the next may find one.
-      (void)Do("http connection", [&] { Welcome(**std::move(stream)); });
+      (void)Do("http connection", [&] { Serve(**std::move(stream)); });
     }
   }
 }
 
-void Server::Welcome(Stream stream) {
-  std::shared_ptr<Guest> guest;
+void Server::Serve(Stream stream) {
+  std::shared_ptr<Connection> connection;
   {
     const std::unique_lock lock(mutex_);
     const uint64_t id = ++last_id_;
-    guest = std::make_shared<Guest>(*this, id, std::move(stream));
-    guests_.emplace(id, guest);
+    connection = std::make_shared<Connection>(*this, id, std::move(stream));
+    connections_.emplace(id, connection);
   }
-  epoll_event departure = {.events = EPOLLRDHUP | EPOLLONESHOT, .data = {.u64 = guest->id}};
-  epoll_ctl(departures_.get(), EPOLL_CTL_ADD, guest->stream.descriptor(), &departure);
-  tasks_.Go("http connection", [this, guest](const Context& ctx) {
-    const std::stop_callback cut(ctx.token(), [&guest] { guest->stream.Cut(); });
-    Converse(guest->stay.context(), guest->stream, handler_, limits_, closing_);
+  epoll_event hang_up = {.events = EPOLLRDHUP | EPOLLONESHOT, .data = {.u64 = connection->id}};
+  epoll_ctl(hang_ups_.get(), EPOLL_CTL_ADD, connection->stream.descriptor(), &hang_up);
+  tasks_.Go("http connection", [this, connection](const Context& ctx) {
+    const std::stop_callback stop(ctx.token(), [&connection] {
+      connection->stream.Cut();  // first, or a handler that gives up could still end its half answer in order
+      connection->life.Cancel();
+    });
+    Converse(connection->life.context(), connection->stream, handler_, limits_, closing_);
   });
 }
 
-void Server::Watch(const Context& ctx) {
-  Bell end;
+void Server::WatchHangUps(const Context& ctx) {
+  Event end;
   epoll_event ending = {.events = EPOLLIN, .data = {.u64 = 0}};
-  epoll_ctl(departures_.get(), EPOLL_CTL_ADD, end.descriptor(), &ending);
-  const std::stop_callback ring(ctx.token(), [&end] { end.Ring(); });
-  while (!end.rung()) {
-    epoll_event departure = {};
-    if (epoll_wait(departures_.get(), &departure, 1, -1) != 1) continue;
-    std::shared_ptr<Guest> guest;
+  epoll_ctl(hang_ups_.get(), EPOLL_CTL_ADD, end.descriptor(), &ending);
+  const std::stop_callback wake(ctx.token(), [&end] { end.Set(); });
+  while (!end.is_set()) {
+    epoll_event hang_up = {};
+    if (epoll_wait(hang_ups_.get(), &hang_up, 1, -1) != 1) continue;
+    std::shared_ptr<Connection> connection;
     {
-      const uint64_t id = departure.data.u64;  // the event itself is packed: no reference into it
+      const uint64_t id = hang_up.data.u64;  // the event itself is packed: no reference into it
       std::unique_lock lock(mutex_);
-      const auto found = guests_.find(id);
-      if (found != guests_.end()) guest = found->second.lock();
+      const auto found = connections_.find(id);
+      if (found != connections_.end()) connection = found->second.lock();
     }
-    if (guest) guest->stay.Cancel();
+    if (connection) connection->life.Cancel();
   }
 }
 

@@ -46,21 +46,21 @@ class Server final {
   Result<> Stop(const Context& ctx);
 
  private:
-  struct Guest;
+  struct Connection;
 
   void Accept(const Context& ctx, Listener& listener);
-  void Welcome(Stream stream);
-  void Watch(const Context& ctx);
+  void Serve(Stream stream);
+  void WatchHangUps(const Context& ctx);
 
   const Handler handler_;
   const Limits limits_;
-  const file::Handle departures_;  // reports clients that leave
-  Bell closing_;
+  const file::Handle hang_ups_;  // an epoll that reports clients that leave
+  Event closing_;
 
   std::mutex mutex_;  // guards what stands below, up to the blank line
   std::condition_variable_any changed_;
   uint64_t last_id_ = 0;
-  std::map<uint64_t, std::weak_ptr<Guest>> guests_;
+  std::map<uint64_t, std::weak_ptr<Connection>> connections_;
 
   Cancellation life_;
   Tasks tasks_;

@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 
 #include <array>
+#include <cerrno>
 #include <cstdio>
 #include <list>
 #include <thread>
@@ -22,6 +23,7 @@ using namespace std::chrono_literals;
 using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::MatchesRegex;
 using testing::Not;
 using testing::StartsWith;
 
@@ -36,12 +38,18 @@ class Caller final {
     connect(socket_.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address);
   }
 
-  void Send(std::string_view text) { send(socket_.get(), text.data(), text.size(), MSG_NOSIGNAL); }
+  void Send(std::string_view text) { send(socket_.get(), text.data(), text.size(), 0); }
 
-  // Reads on until `end` has come, or until the server closes.
+  // Reads on until `end` has come, or until the server closes; " (reset)" follows when it did not do so in order.
   std::string Receive(std::string_view end = "\xFF") {
     std::string text;
-    for (char byte = 0; !text.ends_with(end) && recv(socket_.get(), &byte, 1, 0) == 1;) text += byte;
+    while (!text.ends_with(end)) {
+      char byte = 0;
+      const ssize_t size = recv(socket_.get(), &byte, 1, 0);
+      if (size < 0 && errno == ECONNRESET) text += " (reset)";
+      if (size <= 0) break;
+      text += byte;
+    }
     return text;
   }
 
@@ -175,6 +183,7 @@ TEST(HttpServer, SendsAnswersOfEveryForm) {
     return served.Ask(Format("{}\r\nHost: h\r\nConnection: close\r\n\r\n", line));
   };
   EXPECT_THAT(ask("GET /empty HTTP/1.1"), AllOf(StartsWith("HTTP/1.1 200 OK\r\n"), HasSubstr("Content-Length: 0\r\n")));
+  EXPECT_THAT(ask("HEAD /empty HTTP/1.1"), Not(HasSubstr("Content-Length"))) << "its GET may have a body";
   EXPECT_THAT(ask("GET /none HTTP/1.1"),
               AllOf(StartsWith("HTTP/1.1 204 No Content\r\n"), Not(HasSubstr("Content-Length"))));
   EXPECT_THAT(ask("GET / HTTP/1.1"),
@@ -185,6 +194,39 @@ TEST(HttpServer, SendsAnswersOfEveryForm) {
   EXPECT_THAT(ask("HEAD /stream HTTP/1.1"), EndsWith("\r\n\r\n"));
   EXPECT_THAT(ask("GET /stream HTTP/1.0"), EndsWith("\r\n\r\nonetwo"));
   EXPECT_THAT(ask("GET /stream?end=broken HTTP/1.1"), EndsWith("\r\n\r\n3\r\none\r\n"));
+}
+
+TEST(HttpServer, FramesAnswersItself) {
+  const Served served([](const Context&, Incoming& request, Reply& reply) {
+    request.method = "GET";  // so that the next handler answers both alike
+    reply.headers = {{"content-length", "7"}, {"Transfer-Encoding", "chunked"}, {"Connection", "close"}, {"X-Id", "a"}};
+    reply.body = "one";
+  });
+  Caller caller(served.port);
+  caller.Send("HEAD / HTTP/1.1\r\nHost: h\r\n\r\nGET / HTTP/1.1\r\nHost: h\r\n\r\n");
+  const std::string header = "HTTP/1.1 200 OK\r\nX-Id: a\r\nContent-Length: 3\r\nDate: [^\r]+\r\n\r\n";
+  EXPECT_THAT(caller.Receive("one"), MatchesRegex(header + header + "one"));
+}
+
+// A client of HTTP/1.0 takes the end of the connection for that of the body.
+TEST(HttpServer, HalfAnAnswerNeverPassesForAll) {
+  const log::Capture quiet;
+  constexpr int kCallers = 20;
+  Queue<int> begun(1 + kCallers);
+  Served served([&](const Context& ctx, Incoming& request, Reply& reply) {
+    reply.body = "half";
+    EXPECT_TRUE(reply.Flush());
+    begun.TryPush(1);
+    if (request.Path() == "/fails") throw std::runtime_error("no luck");
+    EXPECT_TRUE(Sleep(ctx, 1min).error().Is<Cancelled>());
+  });
+  EXPECT_THAT(served.Ask("GET /fails HTTP/1.0\r\n\r\n"), EndsWith("\r\n\r\nhalf (reset)"));
+
+  std::list<Caller> callers;
+  for (int i = 0; i < kCallers; ++i) callers.emplace_back(served.port).Send("GET /hangs HTTP/1.0\r\n\r\n");
+  for (int i = 0; i < 1 + kCallers; ++i) ASSERT_TRUE(begun.Pop(Context().Within(20s)));
+  EXPECT_FALSE(served.server.Stop(Context().Within(10ms)));
+  for (Caller& caller : callers) EXPECT_THAT(caller.Receive(), EndsWith("\r\n\r\nhalf (reset)"));
 }
 
 TEST(HttpServer, TakesBodiesUpToTheHandlersLimit) {

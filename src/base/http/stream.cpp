@@ -3,12 +3,13 @@
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
-#include <openssl/bio.h>
 #include <openssl/err.h>
 #include <openssl/ssl.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -39,30 +40,6 @@ std::string TlsReason() {
   const char* reason = ERR_reason_error_string(ERR_get_error());
   ERR_clear_error();
   return reason != nullptr ? reason : "connection lost";
-}
-
-// A socket's own write would end the process with SIGPIPE once the client has left.
-int SendQuietly(BIO* bio, const char* data, int size) {
-  const ssize_t sent = send(static_cast<int>(BIO_get_fd(bio, nullptr)), data, static_cast<size_t>(size), MSG_NOSIGNAL);
-  BIO_clear_retry_flags(bio);
-  if (sent < 0 && BIO_sock_should_retry(-1) != 0) BIO_set_retry_write(bio);
-  return static_cast<int>(sent);
-}
-
-BIO* SocketBio(int socket) {
-  static BIO_METHOD* const method = [] {
-    const BIO_METHOD* plain = BIO_s_socket();
-    BIO_METHOD* quiet = BIO_meth_new(BIO_TYPE_SOCKET, "quiet socket");
-    BIO_meth_set_write(quiet, SendQuietly);
-    BIO_meth_set_read(quiet, BIO_meth_get_read(plain));
-    BIO_meth_set_ctrl(quiet, BIO_meth_get_ctrl(plain));
-    BIO_meth_set_create(quiet, BIO_meth_get_create(plain));
-    BIO_meth_set_destroy(quiet, BIO_meth_get_destroy(plain));
-    return quiet;
-  }();
-  BIO* bio = BIO_new(method);
-  BIO_set_fd(bio, socket, BIO_NOCLOSE);
-  return bio;
 }
 
 int ChooseProtocol(SSL*, const unsigned char** chosen, unsigned char* size, const unsigned char* offered,
@@ -141,12 +118,12 @@ Result<file::Handle> ListenAt(const std::string& address) {
 
 }  // namespace
 
-Bell::Bell() : event_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
+Event::Event() : event_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
   if (event_.get() < 0) throw std::system_error(errno, std::generic_category(), "eventfd");
 }
 
-void Bell::Ring() {
-  rung_ = true;
+void Event::Set() {
+  is_set_ = true;
   eventfd_write(event_.get(), 1);
 }
 
@@ -155,15 +132,13 @@ Stream::Stream(file::Handle socket, std::string peer, ssl_ctx_st* tls)
   const int yes = 1;
   setsockopt(socket_.get(), IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
   if (tls == nullptr) return;
-  if (!tls_) throw std::bad_alloc();  // never a plain connection instead
-  BIO* bio = SocketBio(socket_.get());
-  SSL_set_bio(tls_.get(), bio, bio);
+  if (!tls_ || SSL_set_fd(tls_.get(), socket_.get()) != 1) throw std::bad_alloc();  // never a plain connection instead
   SSL_set_accept_state(tls_.get());
 }
 
-bool Stream::Await(Monotonic::time_point until, const Bell& bell) {
+bool Stream::Await(Monotonic::time_point until, const Event& event) {
   if (tls_ && SSL_has_pending(tls_.get()) != 0) return true;
-  std::array<pollfd, 2> waits = {{{socket_.get(), POLLIN, 0}, {bell.descriptor(), POLLIN, 0}}};
+  std::array<pollfd, 2> waits = {{{socket_.get(), POLLIN, 0}, {event.descriptor(), POLLIN, 0}}};
   return Poll(waits, until) && waits[0].revents != 0;
 }
 
@@ -199,7 +174,7 @@ Result<size_t> Stream::Read(std::span<char> into, Monotonic::time_point until) {
 Result<> Stream::Write(std::string_view data, Monotonic::time_point until) {
   while (!data.empty()) {
     const size_t written = TRY(Transfer(
-        POLLOUT, until, [&](int socket) { return send(socket, data.data(), data.size(), MSG_NOSIGNAL); },
+        POLLOUT, until, [&](int socket) { return send(socket, data.data(), data.size(), 0); },
         [&](SSL* tls) {
           return SSL_write(tls, data.data(), static_cast<int>(std::min<size_t>(data.size(), INT_MAX)));
         }));
@@ -219,7 +194,12 @@ void Stream::Close(Monotonic::time_point until) {
   } while (Monotonic::now() < until);
 }
 
-void Stream::Cut() { shutdown(socket_.get(), SHUT_RDWR); }
+// A socket that is connected to nobody is reset, where a shutdown would end its stream in order. The system is called
+// directly because the thread sanitizer takes a connect() for the making of a socket that no other thread may know yet.
+void Stream::Cut() {
+  constexpr sockaddr kNobody = {.sa_family = AF_UNSPEC, .sa_data = {}};
+  syscall(SYS_connect, socket_.get(), &kNobody, sizeof kNobody);
+}
 
 Listener::Listener(file::Handle socket, std::shared_ptr<ssl_ctx_st> tls)
     : socket_(std::move(socket)), tls_(std::move(tls)) {}
@@ -238,11 +218,11 @@ uint16_t Listener::port() const {
   return ntohs(reinterpret_cast<const sockaddr_in*>(&address)->sin_port);
 }
 
-Result<std::optional<Stream>> Listener::Accept(const Bell& bell) {
+Result<std::optional<Stream>> Listener::Accept(const Event& event) {
   for (;;) {
-    std::array<pollfd, 2> waits = {{{socket_.get(), POLLIN, 0}, {bell.descriptor(), POLLIN, 0}}};
+    std::array<pollfd, 2> waits = {{{socket_.get(), POLLIN, 0}, {event.descriptor(), POLLIN, 0}}};
     Poll(waits, Monotonic::time_point::max());
-    if (bell.rung()) return std::nullopt;
+    if (event.is_set()) return std::nullopt;
     sockaddr_storage address = {};
     socklen_t size = sizeof address;
     file::Handle socket(

@@ -24,19 +24,19 @@ struct Certificate {
   std::string key;
 };
 
-// Ends the waits of many threads at once, from its first ring on.
-class Bell final {
+// Happens once, and ends the waits of all threads that watch for it.
+class Event final {
  public:
-  Bell();
+  Event();
 
-  void Ring();
+  void Set();
 
-  bool rung() const { return rung_; }
-  int descriptor() const { return event_.get(); }  // readable once rung
+  bool is_set() const { return is_set_; }
+  int descriptor() const { return event_.get(); }  // readable once set
 
  private:
   const file::Handle event_;
-  std::atomic<bool> rung_ = false;
+  std::atomic<bool> is_set_ = false;
 };
 
 // Belongs to one thread, but for Cut.
@@ -48,8 +48,8 @@ class Stream final {
   bool secure() const { return tls_ != nullptr; }
   int descriptor() const { return socket_.get(); }
 
-  // Whether there is something to read, its end included, before `until` passes or `bell` rings.
-  bool Await(Monotonic::time_point until, const Bell& bell);
+  // Whether there is something to read, its end included, before `until` passes or `event` happens.
+  bool Await(Monotonic::time_point until, const Event& event);
 
   // Reads what is there, waiting for the first byte; 0 when the other side has ended its stream.
   Result<size_t> Read(std::span<char> into, Monotonic::time_point until);
@@ -60,7 +60,8 @@ class Stream final {
   // unread bytes takes back what the other side has not yet read.
   void Close(Monotonic::time_point until);
 
-  // Breaks the connection: everything above fails from now on. From any thread.
+  // Breaks the connection: everything above fails from now on, and the other side sees that its stream has no end. From
+  // any thread.
   void Cut();
 
  private:
@@ -79,8 +80,8 @@ class Listener final {
 
   uint16_t port() const;
 
-  // The next connection; none once `bell` has rung.
-  Result<std::optional<Stream>> Accept(const Bell& bell);
+  // The next connection; none once `event` has happened.
+  Result<std::optional<Stream>> Accept(const Event& event);
 
  private:
   Listener(file::Handle socket, std::shared_ptr<ssl_ctx_st> tls);
