@@ -103,7 +103,10 @@ Result<> Cards::Load() {
       known.card = std::make_shared<const core::Card>(*std::move(card));
     }
   }));
-  return RemoveLines(*file_, kinds);
+  if (const Result<> removed = RemoveLines(*file_, kinds); !removed) {
+    log::Warn("store: earlier states of cards stay in the file", {{"err", removed.error()}});
+  }
+  return {};
 }
 
 std::optional<std::string> Cards::Admit(const core::Request& request, Duration window) {
@@ -160,9 +163,9 @@ std::vector<Cards::CardPtr> Cards::RecentCards(int64_t count) const {
     const std::unique_lock lock(mutex_);
     wanted = count < 0 ? order_.size() : std::min(static_cast<size_t>(count), order_.size());
     // Cards finish in another order than their requests came in, hence a few more than wanted.
-    const size_t looked_at = std::min(order_.size(), wanted + wanted / 4 + 16);
-    for (size_t i = 1; i <= looked_at; ++i) {
-      const CardPtr& card = known_.find(order_[order_.size() - i])->second.card;
+    const size_t looked_for = wanted + wanted / 4 + 16;
+    for (auto id = order_.rbegin(); id != order_.rend() && cards.size() < looked_for; ++id) {
+      const CardPtr& card = known_.find(*id)->second.card;
       if (card != nullptr) cards.push_back(card);
     }
   }

@@ -42,7 +42,7 @@ class Cards final {
   // Keeps the newest `max_cards` requests and their cards in memory: 0 stands for 2000, a negative number for all.
   explicit Cards(int64_t max_cards);
 
-  // The same with every card also in the file "cards.jsonl" of `folder`, which outlives this object.
+  // The same with every card also in the folder's file "cards.jsonl".
   static Result<std::unique_ptr<Cards>> Open(const file::FolderLock& folder, int64_t max_cards);
 
   // Takes note of a new request. Gives back the id of an earlier one when this repeats it: by its id, or with the same

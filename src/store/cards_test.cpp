@@ -94,6 +94,9 @@ TEST(Cards, RecentCardsAreOrderedByTheirTime) {
   EXPECT_THAT(Ids(cards.RecentCards(100)), ElementsAre("b", "d", "c", "a"));
   EXPECT_THAT(Ids(cards.RecentCards(-1)), ElementsAre("a", "c", "d", "b"));
   EXPECT_THAT(cards.RecentCards(0), IsEmpty());
+
+  for (int i = 0; i < 50; ++i) (void)cards.Admit(MakeRequest("new " + std::to_string(i), "hello"), seconds(-1));
+  EXPECT_THAT(Ids(cards.RecentCards(1)), ElementsAre("b")) << "however many requests wait for their cards";
 }
 
 TEST(Cards, TheLogIsAskedBySpeakerOrElseByDevice) {
@@ -167,6 +170,24 @@ TEST_F(CardFileTest, OnlyAWholeCardSupersedesAnEarlierOne) {
   EXPECT_EQ(SpokenOf(*cards, "b"), "current");
   EXPECT_EQ(cards->Card(""), nullptr);
   EXPECT_THAT(Lines(), ElementsAre(good, damaged, "not json", nameless, current));
+}
+
+TEST_F(CardFileTest, OpensOnAFullDisk) {
+  {
+    const auto cards = Open();
+    for (const char* spoken : {"old", "current"}) cards->SaveCard(MakeCard("a", 1000, spoken));
+  }
+  log::Capture log;
+  std::unique_ptr<Cards> cards;
+  {
+    const FileSizeLimit limit(0);
+    cards = Open();
+  }
+  EXPECT_EQ(SpokenOf(*cards, "a"), "current");
+  EXPECT_EQ(log.Take().at(0).message, "store: earlier states of cards stay in the file");
+  EXPECT_EQ(Lines().size(), 2);
+  cards->SaveCard(MakeCard("b"));
+  EXPECT_THAT(Ids(Open()->RecentCards(-1)), ElementsAre("a", "b"));
 }
 
 TEST_F(CardFileTest, PruneRemovesWhatIsOldAndNotNeeded) {

@@ -14,23 +14,6 @@ void HandOut(std::string_view line, const OnLine& on_line) {
   if (!text::Trim(line).empty()) on_line(line);
 }
 
-// Gives back whether the last line lacks its end.
-Result<bool> ReadAll(const std::string& path, const OnLine& on_line) {
-  const file::Handle handle = TRY(file::Open(path, O_RDONLY));
-  std::string line;
-  const auto take = [&](std::string_view piece) {
-    for (size_t end; (end = piece.find('\n')) != piece.npos; piece.remove_prefix(end + 1)) {
-      line += piece.substr(0, end);
-      HandOut(line, on_line);
-      line.clear();
-    }
-    line += piece;
-  };
-  TRY(Wrap("jsonl", file::Read(handle, path, take)));
-  HandOut(line, on_line);
-  return !line.empty();
-}
-
 Result<file::Handle> OpenToExtend(const std::string& path) {
   constexpr int kFlags = O_RDWR | O_APPEND | O_CREAT;
   Result<file::Handle> handle = file::Open(path, kFlags);
@@ -46,37 +29,31 @@ Result<> WriteDurably(file::Handle handle, const std::string& path, std::string_
   return is_new ? file::SyncFolder(file::Parent(path)) : Result<>();
 }
 
-// Adds `lines`, which end with their line end, after the end of the last line: all of it or nothing.
-Result<> Extend(const std::string& path, std::string lines) {
-  file::Handle handle = TRY(OpenToExtend(path));
-  struct stat info;
-  if (::fstat(handle.get(), &info) != 0) return file::SystemError("stat", path);
-  const off_t length = info.st_size;
-  char last = '\n';
-  if (length > 0 && ::pread(handle.get(), &last, 1, length - 1) != 1) return file::SystemError("read", path);
-  if (last != '\n') lines.insert(0, 1, '\n');
-
-  Result<> written = WriteDurably(std::move(handle), path, lines, length == 0);
-  // Where cutting back fails too, the next call finds a line without its end and begins with one.
-  if (!written) (void)::truncate(path.c_str(), length);
-  return written;
-}
-
 }  // namespace
 
 Result<> Lines::Load(const OnLine& on_line) const {
-  const Result<bool> torn = ReadAll(path_, on_line);
-  if (!torn) return file::IsMissing(torn.error()) ? Result<>() : Result<>(torn.error());
-  return *torn ? Extend(path_, "") : Result<>();
+  Result<> read = ReadLines(path_, on_line);
+  return !read && file::IsMissing(read.error()) ? Result<>() : read;
 }
 
 Result<> Lines::Append(std::string_view line, size_t limit) const {
   if (limit > 0 && line.size() > limit) {
     return Error(Format("jsonl: line too large ({} bytes, limit {})", line.size(), limit), LineTooLarge());
   }
-  std::string ended(line);
+  file::Handle handle = TRY(OpenToExtend(path_));
+  struct stat info;
+  if (::fstat(handle.get(), &info) != 0) return file::SystemError("stat", path_);
+  const off_t length = info.st_size;
+  char last = '\n';
+  if (length > 0 && ::pread(handle.get(), &last, 1, length - 1) != 1) return file::SystemError("read", path_);
+
+  std::string ended(last == '\n' ? "" : "\n");
+  ended += line;
   ended += '\n';
-  return Extend(path_, std::move(ended));
+  Result<> written = WriteDurably(std::move(handle), path_, ended, length == 0);
+  // Where cutting back fails too, the next call finds a line without its end and begins with one.
+  if (!written) (void)::truncate(path_.c_str(), length);
+  return written;
 }
 
 Result<> Lines::Rewrite(const std::function<Result<>(const Put&)>& write) const {
@@ -89,7 +66,18 @@ Result<> Lines::Rewrite(const std::function<Result<>(const Put&)>& write) const 
 }
 
 Result<> ReadLines(const std::string& path, const OnLine& on_line) {
-  TRY(ReadAll(path, on_line));
+  const file::Handle handle = TRY(file::Open(path, O_RDONLY));
+  std::string line;
+  const auto take = [&](std::string_view piece) {
+    for (size_t end; (end = piece.find('\n')) != piece.npos; piece.remove_prefix(end + 1)) {
+      line += piece.substr(0, end);
+      HandOut(line, on_line);
+      line.clear();
+    }
+    line += piece;
+  };
+  TRY(Wrap("jsonl", file::Read(handle, path, take)));
+  HandOut(line, on_line);
   return {};
 }
 

@@ -5,6 +5,7 @@
 #include <ranges>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/error.h"
 #include "base/file.h"
@@ -13,25 +14,24 @@
 namespace kesp::store {
 
 // Takes one line without its line end.
-using OnLine = std::function<void(std::string_view)>;
+using OnLine = Procedure<std::string_view>;
 
 // The payload of an append that was refused for its length.
 struct LineTooLarge : Error::Detail {};
 
-// One file that this process alone writes. Nothing is locked here: the owner makes one call at a time.
+// One file that this process alone writes. Its owner makes one call at a time.
 class Lines final {
  public:
-  // `folder` outlives this object. The file need not exist.
-  Lines(const file::FolderLock& folder, std::string_view name) : path_(folder.Path(name)) {}
+  // Keeps the lock. The file need not exist.
+  Lines(file::FolderLock folder, std::string_view name) : folder_(std::move(folder)), path_(folder_.Path(name)) {}
 
   const std::string& path() const { return path_; }
 
-  // Hands out every line that is not blank, in order; a missing file has none. A last line that was cut off is handed
-  // out too, and ended, so that what is appended next stands on a line of its own.
+  // Hands out every line that is not blank, in order, a last one that was cut off included; a missing file has none.
   Result<> Load(const OnLine& on_line) const;
 
-  // Adds one line; it is on the disk when this returns without an error, and leaves no trace otherwise.
-  // A line of more than `limit` bytes is refused; 0 is no limit.
+  // Adds one line, also after one that was cut off. It is on the disk when this returns without an error, and leaves no
+  // trace otherwise. A line of more than `limit` bytes is refused; 0 is no limit.
   Result<> Append(std::string_view line, size_t limit = 0) const;
 
   template <json::Record T>
@@ -54,10 +54,11 @@ class Lines final {
   }
 
  private:
+  file::FolderLock folder_;
   std::string path_;
 };
 
-// Hands out the lines of any file likewise, and changes nothing. A missing file is an error.
+// Hands out the lines of any file likewise. A missing file is an error.
 Result<> ReadLines(const std::string& path, const OnLine& on_line);
 
 }  // namespace kesp::store

@@ -2,9 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 
 #include "base/temp_folder_for_tests.h"
@@ -13,24 +11,6 @@ namespace kesp::store {
 namespace {
 
 using testing::ElementsAre;
-
-// No file of this process grows beyond `size` while this lives: a write that would is cut short, as on a full disk.
-class FileSizeLimit final {
- public:
-  explicit FileSizeLimit(rlim_t size) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
-    ::getrlimit(RLIMIT_FSIZE, &old_);
-    const rlimit limit{size, old_.rlim_max};
-    ::setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  ~FileSizeLimit() {
-    ::setrlimit(RLIMIT_FSIZE, &old_);
-    std::signal(SIGXFSZ, handler_);
-  }
-
- private:
-  void (*handler_)(int);
-  rlimit old_;
-};
 
 class LinesTest : public testing::Test {
  protected:
@@ -48,23 +28,19 @@ class LinesTest : public testing::Test {
   const Lines lines_{folder_, "new/lines.jsonl"};
 };
 
-TEST_F(LinesTest, LoadHandsOutWhatIsNotBlank) {
+TEST_F(LinesTest, LoadHandsOutWhatIsNotBlankAndWritesNothing) {
   const std::string long_line(300'000, 'x');
-  const struct {
-    std::string content;
-    std::vector<std::string> lines;
-    std::string after;
-  } cases[] = {
-      {"", {}, ""},
-      {"1\n2\n", {"1", "2"}, "1\n2\n"},
-      {"1\r\n 2 \r\r\n\n \t\n3\n", {"1", " 2 ", "3"}, "1\r\n 2 \r\r\n\n \t\n3\n"},
-      {"1\n{\"cut", {"1", "{\"cut"}, "1\n{\"cut\n"},
-      {long_line + "\n1\n", {long_line, "1"}, long_line + "\n1\n"},
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {"", {}},
+      {"1\n2\n", {"1", "2"}},
+      {"1\r\n 2 \r\r\n\n \t\n3\n", {"1", " 2 ", "3"}},
+      {"1\n{\"cut", {"1", "{\"cut"}},
+      {long_line + "\n1\n", {long_line, "1"}},
   };
-  for (const auto& c : cases) {
-    Put(c.content);
-    EXPECT_EQ(Load(), c.lines);
-    EXPECT_EQ(Content(), c.after);
+  for (const auto& [content, lines] : cases) {
+    Put(content);
+    EXPECT_EQ(Load(), lines);
+    EXPECT_EQ(Content(), content);
   }
 }
 
@@ -76,12 +52,13 @@ TEST_F(LinesTest, AMissingFileIsEmptyToItsOwnerAlone) {
   EXPECT_TRUE(file::IsMissing(read.error()));
 }
 
-TEST_F(LinesTest, ReadingRepairsNothing) {
-  Put("1\n2");
-  std::vector<std::string> found;
-  EXPECT_TRUE(ReadLines(lines_.path(), [&found](std::string_view line) { found.emplace_back(line); }));
-  EXPECT_THAT(found, ElementsAre("1", "2"));
-  EXPECT_EQ(Content(), "1\n2");
+TEST(Lines, KeepTheLockOfTheirFolder) {
+  const TempFolder temp;
+  {
+    const Lines lines(file::FolderLock::Take(temp.path()).value(), "lines.jsonl");
+    EXPECT_FALSE(file::FolderLock::Take(temp.path()));
+  }
+  EXPECT_TRUE(file::FolderLock::Take(temp.path()));
 }
 
 TEST_F(LinesTest, ALineOverTheLimitIsRefused) {

@@ -97,7 +97,8 @@ std::vector<RetryJob> RetryQueue::TakeDue() {
     const std::unique_lock lock(mutex_);
     const Time now = now_();
     for (const auto& [id, job] : jobs_) {
-      if (job.next <= now && taken_.insert(id).second) due.push_back(job);
+      const bool clock_was_ahead = job.next > now + kLongestWait;
+      if ((job.next <= now || clock_was_ahead) && taken_.insert(id).second) due.push_back(job);
     }
   }
   SortByAge(due);
@@ -111,6 +112,7 @@ void RetryQueue::Try(const Context& ctx, RetryJob job) {
   if (!ctx.Alive()) return;  // it may have failed for that alone
 
   const Time now = now_();
+  job.first = std::min(job.first, now);  // the clock may have been ahead
   const bool old = now - job.first >= kGiveUpAfter;
   ++job.attempts;
   job.error = done.error().text();

@@ -32,7 +32,10 @@ Result<std::unique_ptr<TaskRegister>> TaskRegister::Load(const file::FolderLock&
     Result<core::Task> task = json::Read<core::Task>(line);
     if (task && !task->id.empty()) tasks[task->id] = *std::move(task);
   }));
-  if (lines > 2 * tasks.size() + 64) TRY(loaded->Prune(Time()));
+  if (lines > 2 * tasks.size() + 64) {
+    const Result<size_t> pruned = loaded->Prune(Time());
+    if (!pruned) log::Warn("tasks: earlier states stay in the file", {{"err", pruned.error()}});
+  }
   return loaded;
 }
 

@@ -20,7 +20,7 @@ class TaskRegister final : public core::TaskRegister {
   TaskRegister() = default;
 
   // Keeps the tasks in the folder's file "tasks.jsonl" too, and begins with those in it. The file is rewritten when
-  // most of it is old states. The folder outlives this object.
+  // most of it is old states.
   static Result<std::unique_ptr<TaskRegister>> Load(const file::FolderLock& folder);
 
   std::optional<core::Task> Get(std::string_view id) const override;

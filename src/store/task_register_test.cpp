@@ -94,6 +94,17 @@ TEST_F(TaskRegisterTest, RewritesAFileOfMostlyOldStates) {
   EXPECT_EQ(ids, "bca") << "oldest first";
 }
 
+TEST_F(TaskRegisterTest, OpensOnAFullDisk) {
+  std::string content;
+  for (int line = 0; line < 100; ++line) content += json::Write(Make("a", "ada", "done", kNoon)) + '\n';
+  ASSERT_TRUE(file::Replace(path_, content));
+  log::Capture log;
+  const FileSizeLimit limit(0);
+  EXPECT_EQ(Ids(Load()->Recent("", 9)), "a");
+  EXPECT_EQ(log.Take().at(0).message, "tasks: earlier states stay in the file");
+  EXPECT_EQ(Lines().size(), 100u);
+}
+
 TEST_F(TaskRegisterTest, PruneRemovesWhatIsFinishedAndOld) {
   const auto kept_in_file = Load();
   TaskRegister in_memory;
