@@ -1,6 +1,7 @@
 // Remembers which actions a target has carried out, so that one that comes again is not carried out twice.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -8,28 +9,31 @@
 #include <string>
 #include <string_view>
 
+#include "base/keyed_mutex.h"
 #include "store/lines.h"
 
 namespace kesp::capture {
 
-// Keys with the ids that the target gave for them. All operations may run at once from any thread. A Get and the Put
-// after it are two steps: a target that must not do a thing twice at once keeps others out in between.
+// Keys with the ids that the target gave for them. All operations may run at once from any thread.
 class KeyLog final {
  public:
   // Lives in memory alone.
   KeyLog() = default;
 
-  // Reads the file `name` of `folder`, which outlives the log. Lines without a key are skipped.
+  // Keeps the keys in the folder's file `name` too, and begins with those in it. Lines without a key are skipped.
   static Result<std::unique_ptr<KeyLog>> Open(const file::FolderLock& folder, std::string_view name);
 
-  // The id of a key that was carried out, which may be empty; none for any other key.
-  std::optional<std::string> Get(std::string_view key) const;
-
-  // After an error the key is known as long as the log lives, but not to the next one.
-  Result<> Put(std::string_view key, std::string_view id);
+  // Gives the id of a key that was carried out, which may be empty. Any other is carried out by `work`, which gives its
+  // id; whoever comes with the same key meanwhile waits for that, and tries it anew when it failed. What was carried
+  // out but cannot be written down is known as long as the log lives.
+  Result<std::string> Once(const Context& ctx, std::string_view key, const std::function<Result<std::string>()>& work);
 
  private:
+  std::optional<std::string> Find(std::string_view key) const;
+  Result<> Add(std::string_view key, std::string_view id);
+
   std::optional<store::Lines> file_;
+  KeyedMutex turns_;  // held from the look for a key until it is added
 
   mutable std::mutex mutex_;  // guards what follows, and the file
   std::map<std::string, std::string, std::less<>> ids_;

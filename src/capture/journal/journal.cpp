@@ -43,11 +43,22 @@ Journal::Item::Item(EntryPtr shown)
 Result<std::unique_ptr<Journal>> Journal::Open(const file::FolderLock& folder, std::string name, Now now) {
   std::unique_ptr<Journal> journal(new Journal(folder, std::move(name), std::move(now)));
   std::vector<EntryPtr> entries;
-  TRY(journal->file_.Load([&entries](std::string_view line) {
-    if (Result<Entry> entry = json::Read<Entry>(line)) entries.push_back(std::make_shared<Entry>(*std::move(entry)));
+  TRY(journal->file_.Load([&](std::string_view line) {
+    if (Result<Entry> entry = json::Read<Entry>(line)) {
+      entries.push_back(std::make_shared<Entry>(*std::move(entry)));
+    } else {
+      journal->unreadable_.emplace_back(line);
+    }
   }));
+  if (!journal->unreadable_.empty()) {
+    log::Warn("journal: some lines cannot be read; they stay in the file",
+              {{"path", journal->file_.path()}, {"lines", journal->unreadable_.size()}});
+  }
   // Only now, so that what queries read lies close together in memory.
   for (EntryPtr& entry : entries) journal->Add(std::move(entry));
+  // The unreadable lines may hold the next numbers, and be mended later.
+  journal->last_number_ =
+      std::max<uint64_t>(journal->last_number_, journal->items_.size()) + journal->unreadable_.size();
   return journal;
 }
 
@@ -136,7 +147,7 @@ Result<std::string> Journal::Record(const Context& ctx, std::string_view key, co
                                     std::string failed) {
   std::unique_lock saving(saving_);
   if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
-  const std::string id = Format("{}-{}", name_, std::max<uint64_t>(last_number_, items_.size()) + 1);
+  const std::string id = Format("{}-{}", name_, last_number_ + 1);
   Entry entry;
   entry.id = id;
   entry.key = key;
@@ -164,6 +175,7 @@ Result<Journal::EntryPtr> Journal::Replace(const Item& old, Entry entry) {
   Item item(std::make_shared<const Entry>(std::move(entry)));
   const Result<> written = file_.Rewrite([&](const store::Lines::Put& put) -> Result<> {
     for (const Item& stored : items_) TRY(put(json::Write(&stored == &old ? *item.entry : *stored.entry)));
+    for (const std::string& line : unreadable_) TRY(put(line));
     return {};
   });
   if (!written) {

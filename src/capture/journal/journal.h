@@ -30,8 +30,8 @@ class Journal final : public capability::Target, public capability::Querier {
  public:
   using EntryPtr = std::shared_ptr<const Entry>;
 
-  // Keeps its entries in the folder's file of this name and ".jsonl", and begins with those in it. The folder outlives
-  // this object.
+  // Keeps its entries in the folder's file of this name and ".jsonl", and begins with those in it. Lines that it cannot
+  // read stay there for somebody to mend.
   static Result<std::unique_ptr<Journal>> Open(const file::FolderLock& folder, std::string name, Now now = SystemNow);
 
   // Records the action, with what the context's core::Request tells about it, and gives the entry's id. A key is taken
@@ -92,11 +92,12 @@ class Journal final : public capability::Target, public capability::Querier {
   const std::string name_;
   const Now now_;
   const store::Lines file_;
+  std::vector<std::string> unreadable_;  // lines of the file, written back behind the entries; set by Open
 
   // Held from the decision on a change until it is on the disk and in memory. Taken before `mutex_`.
   std::mutex saving_;
   std::map<std::string, std::string, std::less<>> ids_;  // by key; guarded by `saving_`
-  uint64_t last_number_ = 0;                             // the highest in an id; guarded by `saving_`
+  uint64_t last_number_ = 0;                             // the highest taken; guarded by `saving_`
 
   mutable std::mutex mutex_;  // guards what stands below, and is never held while the disk is touched
   std::vector<Item> items_;   // in the order of the file; changed with both locks held, so that either allows reading

@@ -110,11 +110,12 @@ TEST_F(JournalTest, NumbersGoOnAfterTheHighest) {
     std::vector<std::string> ids;
     const char* next;
   };
+  const log::Capture quiet;
   const Case cases[] = {
-      {{}, "journal-1"},
-      {{"journal-41", "journal-7"}, "journal-42"},
-      {{"x-90", "journal-9x", "journal", ""}, "journal-5"},
-      {{"12"}, "journal-13"},
+      {{}, "journal-2"},  // here and below, the line that is no entry may hold the number before
+      {{"journal-41", "journal-7"}, "journal-43"},
+      {{"x-90", "journal-9x", "journal", ""}, "journal-6"},
+      {{"12"}, "journal-14"},
   };
   for (const auto& [ids, next] : cases) {
     std::string lines = "no entry\n\n";
@@ -122,6 +123,22 @@ TEST_F(JournalTest, NumbersGoOnAfterTheHighest) {
     ASSERT_TRUE(file::Replace(path_, lines));
     EXPECT_EQ(Open()->Execute(ctx_, "a", Action("note.create")).value(), next) << lines;
   }
+}
+
+// Somebody mended an entry by hand and forgot a comma, or power went in the middle of a line.
+TEST_F(JournalTest, KeepsLinesThatItCannotRead) {
+  const std::string secret = R"({"id":"journal-1" "key":"a","capability":"note.create"})";
+  const std::string other = R"({"id":"journal-2","key":"b","done":"yes"})";
+  const std::string good = json::Write(Entry{.id = "journal-3", .key = "c"});
+  ASSERT_TRUE(file::Replace(path_, secret + "\n" + other + "\n" + good + "\n{\"id\":\"jour"));
+  log::Capture log;
+  const auto journal = Open();
+  EXPECT_THAT(log.Take(), ElementsAre(log::Record{log::Level::kWarn,
+                                                  "journal: some lines cannot be read; they stay in the file",
+                                                  {{"path", path_}, {"lines", 3}}}));
+  EXPECT_THAT(Ids(*journal), ElementsAre("journal-3"));
+  ASSERT_TRUE(journal->Set("journal-3", {.deleted = false}));
+  EXPECT_EQ(Content(), good + "\n" + secret + "\n" + other + "\n{\"id\":\"jour\n");
 }
 
 TEST_F(JournalTest, AnswersWithOpenEntries) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/guard.h"
 #include "base/json_fields.h"
 #include "base/text.h"
 
@@ -57,11 +56,6 @@ json::Object Equals(std::string_view id) { return {{"id", json::Object{{"eq", id
 
 }  // namespace
 
-struct Client::Search {
-  std::optional<Result<Team>> outcome;
-  bool given_up = false;  // by the caller that asked; the service may still answer another one
-};
-
 Client::Client(Options options, Now now)
     : options_(std::move(options)), now_(std::move(now)), http_({.limit = options_.limit, .cap = kLargestAnswer}) {}
 
@@ -77,7 +71,8 @@ Result<std::string> Client::Create(const Context& ctx, const Draft& draft) {
   add("delegateId", draft.delegate);
   add("dueDate", draft.due);
 
-  const json::Value data = TRY(Ask(ctx, kCreate, {{"in", std::move(input)}}));
+  const bool once = draft.id.empty();  // a second issue of the same id is refused
+  const json::Value data = TRY(Ask(ctx, kCreate, {{"in", std::move(input)}}, once));
   const json::Value& created = data["issueCreate"];
   if (!Succeeded(created)) return Error("linear: issueCreate failed");
   return created["issue"]["identifier"].TextOrEmpty();
@@ -124,12 +119,14 @@ std::optional<std::string> Client::Find(const Context& ctx, std::string_view id)
 }
 
 // What the service answers to a document.
-Result<json::Value> Client::Ask(const Context& ctx, std::string_view document, json::Object variables) const {
+Result<json::Value> Client::Ask(const Context& ctx, std::string_view document, json::Object variables,
+                                bool once) const {
   http::Request request = {
       .method = "POST",
       .url = options_.url.empty() ? kPublicUrl : options_.url,
       .headers = {{"Content-Type", "application/json"}, {"Authorization", options_.key}},
       .body = json::Write(json::Object{{"query", document}, {"variables", std::move(variables)}}),
+      .once = once,
   };
   const http::Response response = TRY(http_.Fetch(ctx, std::move(request)));
 
@@ -149,34 +146,16 @@ Result<> Client::Change(const Context& ctx, std::string_view document, json::Obj
   return {};
 }
 
-// The team, asked for once every ten minutes. Callers that come meanwhile wait for the same answer; when the one that
-// asked went away before it came, the next of them asks.
+// The team, asked for once every ten minutes. Callers that come meanwhile wait for the answer.
 Result<Client::Team> Client::FindTeam(const Context& ctx) {
-  std::unique_lock lock(mutex_);
-  while (true) {
-    const Time now = now_();
-    if (team_ && found_ <= now && now - found_ < kTeamLife) return *team_;
-    if (search_ == nullptr) break;
-    const std::shared_ptr<Search> search = search_;
-    TRY(Wait(ctx, lock, changed_, [&search] { return search->outcome.has_value(); }));
-    if (!search->given_up) return *search->outcome;
+  const KeyedMutex::Hold turn = TRY(asking_.Lock(ctx, options_.team));
+  const Time now = now_();
+  if (!team_ || now < found_ || now - found_ >= kTeamLife) {
+    Team team = TRY(AskTeam(ctx));
+    team_ = std::move(team);
+    found_ = now;
   }
-  const auto search = std::make_shared<Search>();
-  search_ = search;
-  lock.unlock();
-
-  Result<Team> team = Do("linear team", [&] { return AskTeam(ctx); });
-
-  lock.lock();
-  search_ = nullptr;
-  search->outcome = team;
-  search->given_up = !team && !ctx.Alive() && (team.error().Is<Cancelled>() || team.error().Is<DeadlinePassed>());
-  if (team) {
-    team_ = *team;
-    found_ = now_();
-  }
-  changed_.notify_all();
-  return team;
+  return *team_;
 }
 
 // New issues start in the team's state "Todo", or else in its first one of that type.

@@ -1,9 +1,6 @@
 // The issue tracker Linear, as far as to-dos need it: the issues of one team.
 #pragma once
 
-#include <condition_variable>
-#include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,6 +9,7 @@
 #include "base/context.h"
 #include "base/http/client.h"
 #include "base/json.h"
+#include "base/keyed_mutex.h"
 #include "base/time.h"
 
 namespace kesp::capture::linear {
@@ -65,9 +63,9 @@ class Client final {
     std::string id;
     std::string todo_state;  // of new issues; the service's choice when empty
   };
-  struct Search;
 
-  Result<json::Value> Ask(const Context& ctx, std::string_view document, json::Object variables) const;
+  Result<json::Value> Ask(const Context& ctx, std::string_view document, json::Object variables,
+                          bool once = false) const;
   Result<> Change(const Context& ctx, std::string_view document, json::Object variables) const;
   Result<Team> FindTeam(const Context& ctx);
   Result<Team> AskTeam(const Context& ctx) const;
@@ -76,9 +74,7 @@ class Client final {
   const Now now_;
   const http::Client http_;
 
-  std::mutex mutex_;  // guards what stands below; not held while the service is asked
-  std::condition_variable_any changed_;
-  std::shared_ptr<Search> search_;  // for the team, while it goes on
+  KeyedMutex asking_;  // for the team; guards what stands below
   std::optional<Team> team_;
   Time found_;  // when `team_` was
 };

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <functional>
 
+#include "base/http/connection.h"
 #include "base/log.h"
 #include "base/tasks.h"
 #include "capture/linear/service_for_tests.h"
@@ -18,19 +19,11 @@ using testing::Not;
 
 class LinearClient : public testing::Test {
  protected:
-  // Waits until `count` more callers have come for the team.
-  void AwaitCallers(int count) {
-    for (; count > 0; --count) ASSERT_TRUE(callers.Pop(patience));
-  }
-
   const Context patience = Context().Within(20s);
   std::atomic<int> minute = 0;
-  Queue<int> callers{100};  // each one looks at the clock first
   TestService service;
-  Client client{{.key = TestService::kKey, .team = TestService::kTeam, .url = service.url}, [this] {
-                  callers.TryPush(1);
-                  return Time(1'800'000'000 + 60 * minute);
-                }};
+  Client client{{.key = TestService::kKey, .team = TestService::kTeam, .url = service.url},
+                [this] { return Time(1'800'000'000 + 60 * minute); }};
 };
 
 TEST_F(LinearClient, NewIssuesStartAmongTheTeamsToDos) {
@@ -117,8 +110,8 @@ TEST_F(LinearClient, TellsBrokenConnectionsFromTimeOuts) {
   EXPECT_EQ(foreign.Open(patience, "").error().text(), "linear: team \"WORK\" not found");
 }
 
-TEST_F(LinearClient, WaitingCallersShareTheAnswer) {
-  for (const bool found : {false, true}) {
+TEST_F(LinearClient, WaitingCallersShareTheTeam) {
+  for (const bool found : {true, false}) {
     const long before = service.Count("teams(");
     service.Fail("teams(", Fault::kSilence);
     std::atomic<int> successes = 0;
@@ -126,28 +119,38 @@ TEST_F(LinearClient, WaitingCallersShareTheAnswer) {
     for (int i = 0; i < 5; ++i) {
       tasks.Go("caller", [&](const Context&) { successes += client.Open(patience, "").has_value(); });
     }
-    AwaitCallers(5);
+    ASSERT_TRUE(service.silent.Pop(patience));
+    EXPECT_TRUE(client.Open(patience.Within(10ms), "").error().Is<DeadlinePassed>());
     service.released.TryPush(found);
     tasks.Join();
-    EXPECT_EQ(successes, found ? 5 : 0);
-    EXPECT_EQ(service.Count("teams("), before + 1);
+    EXPECT_EQ(successes, found ? 5 : 4) << "after a refusal the next one asks";
+    EXPECT_EQ(service.Count("teams("), before + (found ? 1 : 2));
+    minute += 10;
   }
 }
 
-TEST_F(LinearClient, CallersThatLeaveTakeNobodyWithThem) {
-  service.Fail("teams(", Fault::kSilence);
+// A service that takes the new issue and hangs up in place of an answer.
+TEST(LinearIssues, WithoutAnIdAreSentOnce) {
+  http::Listener listener = http::Listener::Open("127.0.0.1:0", {}).value();
+  http::Event closing;
+  std::atomic<int> issues = 0;
   Tasks tasks;
-  Cancellation first(patience);
-  tasks.Go("first", [&](const Context&) { EXPECT_TRUE(client.Open(first.context(), "").error().Is<Cancelled>()); });
-  ASSERT_TRUE(service.silent.Pop(patience));
-  EXPECT_TRUE(client.Open(patience.Within(10ms), "").error().Is<DeadlinePassed>()) << "while the first still waits";
-  for (int i = 0; i < 3; ++i) {
-    tasks.Go("waiting", [&](const Context&) { EXPECT_TRUE(client.Open(patience, "")); });
-  }
-  AwaitCallers(5);
-  first.Cancel();
-  tasks.Join();
-  EXPECT_EQ(service.Count("teams("), 2);
+  tasks.Go("service", [&](const Context&) {
+    while (std::optional<http::Stream> accepted = listener.Accept(closing).value()) {
+      const auto stream = std::make_shared<http::Stream>(*std::move(accepted));
+      const auto answer = [&issues, stream](const Context&, http::Incoming& request, http::Reply& reply) {
+        reply.body = R"({"data":{"teams":{"nodes":[{"id":"t1","states":{"nodes":[]}}]}}})";
+        if (!request.ReadAll().value().contains("issueCreate")) return;
+        ++issues;
+        stream->Cut();
+      };
+      tasks.Go("connection", [=, &closing](const Context& ctx) { http::Converse(ctx, *stream, answer, {}, closing); });
+    }
+  });
+  Client client({.key = "key", .team = "HOME", .url = Format("http://127.0.0.1:{}", listener.port())});
+  EXPECT_TRUE(client.Create(Context().Within(20s), {.title = "Work"}).error().Is<http::ConnectionFailed>());
+  EXPECT_EQ(issues, 1);
+  closing.Set();
 }
 
 }  // namespace

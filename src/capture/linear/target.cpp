@@ -120,9 +120,12 @@ Target::Target(std::shared_ptr<Client> client, std::unique_ptr<KeyLog> done, Tas
     : client_(std::move(client)), done_(std::move(done)), options_(std::move(options)), tasks_(tasks) {}
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  if (std::optional<std::string> issue = done_->Get(key)) return *std::move(issue);
-  if (action.capability == "todo.complete") return Complete(ctx, key, action);
+  return done_->Once(ctx, key, [&] {
+    return action.capability == "todo.complete" ? Complete(ctx, key, action) : Create(ctx, key, action);
+  });
+}
 
+Result<std::string> Target::Create(const Context& ctx, std::string_view key, const core::Action& action) {
   const Capture capture = From(ctx, key, action, {}, [] { return Time(); });
   const std::string user = UserOf(capture.person);
   // Whoever names nobody means themselves, and needs no account for that.
@@ -137,15 +140,14 @@ Result<std::string> Target::Execute(const Context& ctx, std::string_view key, co
       .assignee = user,
       .due = capture.due.size() < kDate ? "" : capture.due.substr(0, kDate),
   };
-  std::string issue = TRY(Create(ctx, draft));
-  Remember(key, issue);
+  std::string issue = TRY(CreateOrFind(ctx, draft));
   if (options_.polish && options_.polish_mode != "off" && !note.utterance.empty()) Polish(ctx, issue, std::move(note));
   return issue;
 }
 
 // An earlier attempt may have made the issue although its answer was lost. Then it is found even when the caller has
 // given up meanwhile.
-Result<std::string> Target::Create(const Context& ctx, const Draft& draft) {
+Result<std::string> Target::CreateOrFind(const Context& ctx, const Draft& draft) {
   Result<std::string> created = client_->Create(ctx, draft);
   if (created) return created;
   std::optional<std::string> existing = client_->Find(ctx.Detached(tasks_).Within(kFindLimit), draft.id);
@@ -156,20 +158,15 @@ Result<std::string> Target::Create(const Context& ctx, const Draft& draft) {
 // The choice is remembered before the issue is closed: when the answer is lost, the next attempt must not choose again
 // among those still open.
 Result<std::string> Target::Complete(const Context& ctx, std::string_view key, const core::Action& action) {
-  const std::string choice = Format("closing:{}", key);
   std::string identifier;
-  std::optional<std::string> id = done_->Get(choice);
-  if (id) {
-    identifier = client_->Find(ctx, *id).value_or(*id);
-  } else {
+  const std::string id = TRY(done_->Once(ctx, Format("closing:{}", key), [&]() -> Result<std::string> {
     const std::vector<OpenIssue> open = TRY(client_->Open(ctx, UserOf(action.params.Text("person"))));
     const OpenIssue issue = TRY(Choose(open, action.params.Text("title")));
-    Remember(choice, issue.id);
-    id = issue.id;
     identifier = issue.identifier;
-  }
-  TRY(client_->Complete(ctx, *id));
-  Remember(key, identifier);
+    return issue.id;
+  }));
+  if (identifier.empty()) identifier = client_->Find(ctx, id).value_or(id);
+  TRY(client_->Complete(ctx, id));
   return identifier;
 }
 
@@ -204,13 +201,6 @@ Result<std::string> Target::Delegate(const Context& ctx, std::string_view agent,
                                   .assignee = UserOf(requester),
                                   .delegate = user,
                               });
-}
-
-void Target::Remember(std::string_view key, std::string_view issue) {
-  const Result<> kept = done_->Put(key, issue);
-  if (kept) return;
-  log::Error("linear: recording a done key failed; a retry after restart may duplicate",
-             {{"key", key}, {"err", kept.error()}});
 }
 
 std::string Target::UserOf(std::string_view name) const {

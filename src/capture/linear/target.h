@@ -24,8 +24,8 @@ struct Wording {
 using Polisher = std::function<Result<Wording>(const Context& ctx, const std::string& language,
                                                const std::string& utterance, const std::string& title)>;
 
-// The log of what was carried out, from the file `name` of `folder`, which outlives it. One that cannot be read is
-// reported, and one in memory takes its place: new issues are safe without it, since their ids follow from their keys.
+// The log of what was carried out, from the folder's file `name`. One that cannot be read is reported, and one in
+// memory takes its place: new issues are safe without it, since their ids follow from their keys.
 std::unique_ptr<KeyLog> OpenDoneLog(const file::FolderLock& folder, std::string_view name);
 
 // The id of the issue that an action becomes: a UUID, the same for every attempt.
@@ -61,9 +61,9 @@ class Target final : public capability::Target, public capability::Querier {
   struct Note;
 
   Result<std::string> Complete(const Context& ctx, std::string_view key, const core::Action& action);
-  Result<std::string> Create(const Context& ctx, const Draft& draft);
+  Result<std::string> Create(const Context& ctx, std::string_view key, const core::Action& action);
+  Result<std::string> CreateOrFind(const Context& ctx, const Draft& draft);
   void Polish(const Context& ctx, std::string issue, Note note);
-  void Remember(std::string_view key, std::string_view issue);
   std::string UserOf(std::string_view name) const;
 
   const std::shared_ptr<Client> client_;

@@ -280,14 +280,14 @@ TEST_F(LinearTarget, WorksWithoutItsLog) {
   log::Capture log;
   ASSERT_TRUE(file::MakeFolder(folder.Path("folder")));
   const std::unique_ptr<KeyLog> done = OpenDoneLog(lock, "folder");
-  ASSERT_TRUE(done->Put("a", "HOME-1"));
+  EXPECT_EQ(done->Once(patience, "a", [] { return "HOME-1"; }).value(), "HOME-1");
   const std::vector<log::Record> records = log.Take();
   ASSERT_EQ(records.size(), 1u);
   EXPECT_EQ(records[0].message, "linear: reading the done log failed; retries may create duplicates");
 
   const FolderRights rights(folder.path(), 0500);
   EXPECT_EQ(target->Execute(patience, kKey, ToDo({{"title", "Milk"}})).value(), "HOME-1");
-  EXPECT_EQ(log.Take().at(0).message, "linear: recording a done key failed; a retry after restart may duplicate");
+  EXPECT_EQ(log.Take().at(0).message, "capture: recording a done key failed; a retry after restart may duplicate");
 }
 
 }  // namespace

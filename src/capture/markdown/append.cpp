@@ -5,44 +5,24 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <mutex>
-#include <set>
-#include <utility>
 
 #include "base/file.h"
+#include "base/keyed_mutex.h"
 
 namespace kesp::capture::markdown {
 namespace {
 
 namespace fs = std::filesystem;
 
-// Keeps everybody else away from a file, given without links in its path, while this object lives.
-class Turn final {
- public:
-  explicit Turn(std::string path) : path_(std::move(path)) {
-    std::unique_lock lock(mutex_);
-    changed_.wait(lock, [this] { return taken_.insert(path_).second; });
-  }
-  ~Turn() {
-    const std::unique_lock lock(mutex_);
-    taken_.erase(path_);
-    changed_.notify_all();
-  }
+using State = struct stat;  // of a file
 
-  Turn(const Turn&) = delete;
-  Turn& operator=(const Turn&) = delete;
+constexpr int kMostTries = 10;
 
- private:
-  inline static std::mutex mutex_;  // guards `taken_`
-  inline static std::condition_variable changed_;
-  inline static std::set<std::string> taken_;
-
-  const std::string path_;
-};
+// The payload of a write that was given up because somebody else has changed the file since it was read.
+struct Changed : Error::Detail {};
 
 // `path` without links, as far as it exists.
 Result<fs::path> Resolve(const fs::path& path) {
@@ -60,32 +40,33 @@ Result<> MakeFolder(const fs::path& path) {
   return fs::is_directory(path, ignored) ? Result<>() : made;
 }
 
-struct Content {
-  std::string text;
-  mode_t mode = 0600;
-};
-
-Result<Content> ReadOld(const std::string& path) {
-  struct stat info;
-  if (::lstat(path.c_str(), &info) != 0) {
-    if (errno == ENOENT) return Content();
-    return file::SystemError("stat", path);
-  }
-  if (!S_ISREG(info.st_mode)) return Error(fs::path(path).filename().string() + " is not a regular file");
-  std::string text = TRY(file::Read(path));
-  return Content{std::move(text), info.st_mode & 0777};
+// The file itself, not what a link points to. A missing one is taken for an empty one.
+Result<State> Look(const std::string& path) {
+  State info = {};
+  if (::lstat(path.c_str(), &info) == 0) return info;
+  if (errno != ENOENT) return file::SystemError("stat", path);
+  info.st_mode = S_IFREG | 0600;
+  return info;
 }
 
-Result<> Write(const std::string& path, const Content& content) {
+bool AreOne(const State& a, const State& b) {
+  return a.st_ino == b.st_ino && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
+         a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+}
+
+// Puts `content` in place of the file, unless that is no longer the `old` one.
+Result<> Write(const std::string& path, const State& old, std::string_view content) {
   // Hidden, and under a new name each time: the folder belongs to other programs, too.
   std::string temporary = file::Parent(path) + "/.kesp-XXXXXX.tmp";
   file::Handle handle(::mkostemps(temporary.data(), 4, O_CLOEXEC));
   if (handle.get() < 0) return file::SystemError("create", temporary);
   const auto fill = [&]() -> Result<> {
-    TRY(file::WriteAll(handle, temporary, content.text));
-    if (::fchmod(handle.get(), content.mode) != 0) return file::SystemError("chmod", temporary);
+    TRY(file::WriteAll(handle, temporary, content));
+    if (::fchmod(handle.get(), old.st_mode & 0777) != 0) return file::SystemError("chmod", temporary);
     if (::fsync(handle.get()) != 0) return file::SystemError("sync", temporary);
     TRY(handle.Close(temporary));
+    const State now = TRY(Look(path));
+    if (!AreOne(old, now)) return Error(fs::path(path).filename().string() + " keeps changing", Changed());
     if (std::rename(temporary.c_str(), path.c_str()) != 0) return file::SystemError("rename", temporary);
     return {};
   };
@@ -94,9 +75,31 @@ Result<> Write(const std::string& path, const Content& content) {
   return written;
 }
 
+// What others added to the old file just before it was replaced goes into the new one, too.
+void CatchUp(const file::Handle& old, const std::string& path) {
+  const Result<file::Handle> file = file::Open(path, O_WRONLY | O_APPEND);
+  if (file) (void)file::Read(old, path, [&](std::string_view late) { (void)file::WriteAll(*file, path, late); });
+}
+
+Result<> Extend(const std::string& path, std::string_view text) {
+  const State state = TRY(Look(path));  // before it is read, so that no change goes unnoticed
+  if (!S_ISREG(state.st_mode)) return Error(fs::path(path).filename().string() + " is not a regular file");
+  const Result<file::Handle> old = file::Open(path, O_RDONLY);
+  if (!old && !file::IsMissing(old.error())) return old.error();
+  std::string content;
+  if (old) TRY(file::Read(*old, path, [&content](std::string_view piece) { content += piece; }));
+  if (!content.empty() && !content.ends_with('\n')) content += '\n';
+  content += text;
+  TRY(Write(path, state, content));
+  // The text is in the file; a file system that cannot promise its name for the future changes nothing about that.
+  (void)file::SyncFolder(file::Parent(path));
+  if (old) CatchUp(*old, path);
+  return {};
+}
+
 }  // namespace
 
-Result<> Append(const std::string& folder, const std::string& path, std::string_view text) {
+Result<> Append(const Context& ctx, const std::string& folder, const std::string& path, std::string_view text) {
   TRY(MakeFolder(folder));
   const fs::path wanted = (fs::path(folder) / path).parent_path();
   const fs::path root = TRY(Resolve(folder));
@@ -105,15 +108,14 @@ Result<> Append(const std::string& folder, const std::string& path, std::string_
   if (*parent.lexically_relative(root).begin() == "..") return Error(wanted.string() + " leaves the directory");
 
   const std::string place = parent / fs::path(path).filename();
-  const Turn turn(place);
+  static KeyedMutex turns;
+  const KeyedMutex::Hold turn = TRY(turns.Lock(ctx, place));
   TRY(MakeFolder(parent));
-  Content content = TRY(ReadOld(place));
-  if (!content.text.empty() && !content.text.ends_with('\n')) content.text += '\n';
-  content.text += text;
-  TRY(Write(place, content));
-  // The text is in the file; a file system that cannot promise its name for the future changes nothing about that.
-  (void)file::SyncFolder(parent);
-  return {};
+  Result<> written = Extend(place, text);
+  for (int tries = 1; tries < kMostTries && !written && written.error().Is<Changed>(); ++tries) {
+    written = Extend(place, text);
+  }
+  return written;
 }
 
 }  // namespace kesp::capture::markdown

@@ -190,18 +190,18 @@ Result<std::unique_ptr<Target>> Target::New(Options options) {
 }
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  const std::unique_lock lock(mutex_);
-  if (std::optional<std::string> path = options_.done->Get(key)) return *std::move(path);
+  return options_.done->Once(ctx, key,
+                             [&] { return Write(ctx, From(ctx, key, action, options_.names, options_.now)); });
+}
 
-  const Values values(From(ctx, key, action, options_.names, options_.now), options_.zone, options_.names);
+Result<std::string> Target::Write(const Context& ctx, const Capture& capture) const {
+  const Values values(capture, options_.zone, options_.names);
   const std::string prefix = "markdown " + options_.name;
   std::string path = PathFor(options_.path, values);
   if (path == ".") return Error(Format("{}: path {} leaves the directory", prefix, text::Quote(path)));
   std::string entry = options_.entry.empty() ? "" : FromTemplate(options_.entry, values);
   if (entry.empty()) entry = BuiltIn(values);
-  TRY(Wrap(prefix, Append(options_.folder, path, Finished(entry))));
-  // The entry stands, whether or not that could be written down.
-  (void)options_.done->Put(key, path);
+  TRY(Wrap(prefix, Append(ctx, options_.folder, path, Finished(entry))));
   return path;
 }
 

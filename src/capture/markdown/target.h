@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,7 +15,7 @@ namespace kesp::capture::markdown {
 
 // Two templates say where a capture goes and how its lines read. Their placeholders are {kind}, {date}, {time},
 // {title}, {text}, {body}, {person}, {due}, {speaker}, {device}, {id}, {list} and, for the user's own kinds,
-// {field.<name>}. Calls of one target run one after the other.
+// {field.<name>}. All operations may run at once from any thread.
 class Target final : public capability::Target {
  public:
   struct Options {
@@ -42,8 +41,9 @@ class Target final : public capability::Target {
  private:
   explicit Target(Options options) : options_(std::move(options)) {}
 
+  Result<std::string> Write(const Context& ctx, const Capture& capture) const;
+
   const Options options_;
-  std::mutex mutex_;  // held from the look into the key log to the note in it
 };
 
 }  // namespace kesp::capture::markdown

@@ -1,9 +1,11 @@
 #include "capture/markdown/target.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <set>
 #include <thread>
 
 #include "base/temp_folder_for_tests.h"
@@ -208,6 +210,40 @@ TEST_F(Markdown, TakesAnEntryForWrittenWhereFoldersCannotBeSynced) {
       EXPECT_TRUE(target->Execute(Context(), "r1#0", Note("a")));
     }
     EXPECT_EQ(file::Read(home_.Path(path)).value(), "- 00:30 a\n");
+  }
+}
+
+// Another program adds a line whenever the target has begun to write its new file, which takes a while. A line that
+// went into a file already replaced is nobody's to keep.
+TEST_F(Markdown, KeepsWhatOthersWriteMeanwhile) {
+  fs::create_directories(folder_);
+  const std::string path = folder_ + "/out.md";
+  const std::string old = std::string(1 << 20, 'x') + "\n";
+  for (const size_t most : {3, 1000}) {
+    ASSERT_TRUE(file::Replace(path, old));
+    std::set<std::string> seen;
+    long in_time = 0;
+    std::jthread other([&](const std::stop_token& stop) {
+      while (!stop.stop_requested()) {
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder_)) {
+          if (entry.path().extension() != ".tmp" || seen.size() == most || !seen.insert(entry.path()).second) continue;
+          const file::Handle file = file::Open(path, O_WRONLY | O_APPEND).value();
+          EXPECT_TRUE(file::WriteAll(file, path, "theirs\n"));
+          in_time += fs::equivalent(path, "/proc/self/fd/" + std::to_string(file.get()));
+        }
+      }
+    });
+    const Result<std::string> result = Execute(Options("out.md"), Note("mine"));
+    other.request_stop();
+    other.join();
+    // Who adds a line each time has the target give up, if only it is quick enough.
+    if (!result) EXPECT_EQ(result.error().text(), "markdown notes: out.md keeps changing");
+    EXPECT_TRUE(result || most == 1000);
+    const std::string content = Read("out.md");
+    EXPECT_TRUE(content.starts_with(old));
+    EXPECT_EQ(content.contains("- 00:30 mine\n"), result.has_value());
+    const long theirs = std::ranges::count(content, '\n') - 1 - result.has_value();
+    EXPECT_TRUE(in_time <= theirs && theirs <= static_cast<long>(seen.size())) << theirs << " of " << in_time;
   }
 }
 

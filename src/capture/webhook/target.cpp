@@ -103,14 +103,10 @@ std::vector<capability::Trait> Target::Traits() const {
 }
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  if (options_.done) {
-    if (std::optional<std::string> id = options_.done->Get(key)) return *std::move(id);
-  }
-  const Capture capture = From(ctx, key, action, options_.names, options_.now);
-  std::string id = TRY(Wrap("webhook " + options_.name, Post(ctx, key, Document(capture, options_.name))));
-  // The capture is delivered, whether or not that could be written down.
-  if (options_.done) (void)options_.done->Put(key, id);
-  return id;
+  return options_.done->Once(ctx, key, [&] {
+    const Capture capture = From(ctx, key, action, options_.names, options_.now);
+    return Wrap("webhook " + options_.name, Post(ctx, key, Document(capture, options_.name)));
+  });
 }
 
 Result<std::string> Target::Post(const Context& ctx, std::string_view key, std::string document) const {
@@ -118,8 +114,11 @@ Result<std::string> Target::Post(const Context& ctx, std::string_view key, std::
       {"Content-Type", "application/json"}, {"User-Agent", "kesp"}, {"Idempotency-Key", std::string(key)}};
   if (!options_.token.empty()) headers.push_back({"Authorization", "Bearer " + options_.token});
 
-  const Result<http::Response> whole =
-      client_.Fetch(ctx, {"POST", options_.url, std::move(headers), std::move(document)});
+  const Result<http::Response> whole = client_.Fetch(ctx, {.method = "POST",
+                                                           .url = options_.url,
+                                                           .headers = std::move(headers),
+                                                           .body = std::move(document),
+                                                           .once = true});
   const http::Partial* partial = whole ? nullptr : whole.error().As<http::Partial>();
   if (!whole && partial == nullptr) return whole.error();
   const http::Response& response = whole ? *whole : partial->response;  // the status alone says whether it was taken

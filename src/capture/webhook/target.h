@@ -14,8 +14,8 @@
 
 namespace kesp::capture::webhook {
 
-// Calls with one key can reach the endpoint twice when they are made at once, or when its answer got lost; it knows
-// them by the header "Idempotency-Key".
+// Calls with one key can reach the endpoint twice when its answer got lost; it knows them by the header
+// "Idempotency-Key".
 class Target final : public capability::Target {
  public:
   static constexpr Duration kTimeout = std::chrono::seconds(5);
@@ -27,7 +27,7 @@ class Target final : public capability::Target {
     Duration timeout = kTimeout;                                // of each call; kTimeout when not above zero
     std::optional<std::vector<capability::Trait>> traits = {};  // what the endpoint can keep; the usual when absent
     Names names = {};
-    std::unique_ptr<KeyLog> done = {};  // without it, what was delivered is sent again when it comes again
+    std::unique_ptr<KeyLog> done = std::make_unique<KeyLog>();
     Now now = SystemNow;
   };
 

@@ -170,7 +170,7 @@ TEST(WebhookAnswer, CountsFromItsStatusOn) {
       {"", "broken"},
   };
   http::Listener listener = http::Listener::Open("127.0.0.1:0", {}).value();
-  const http::Bell closing;
+  const http::Event closing;
   for (const auto& [sent, outcome] : cases) {
     std::jthread peer([&] {
       http::Stream stream = std::move(*listener.Accept(closing).value());
@@ -191,9 +191,7 @@ TEST(WebhookAnswer, CountsFromItsStatusOn) {
 }
 
 TEST_F(Webhook, IsCalledOnceForACaptureThatItTook) {
-  Target::Options options = Options();
-  options.done = std::make_unique<KeyLog>();
-  const std::unique_ptr<Target> target = Target::New(std::move(options)).value();
+  const std::unique_ptr<Target> target = Target::New(Options()).value();
   answer_ = [this](const Context&, http::Incoming&, http::Reply& reply) {
     reply.status = calls_.size() < 2 ? 503 : 204;
   };
@@ -201,8 +199,13 @@ TEST_F(Webhook, IsCalledOnceForACaptureThatItTook) {
   EXPECT_EQ(target->Execute(Context(), "r1#0", kMilk).value(), "");
   EXPECT_EQ(target->Execute(Context(), "r1#0", kMilk).value(), "");
   EXPECT_EQ(calls_.size(), 2);
-  EXPECT_EQ(target->Execute(Context(), "r1#1", kMilk).value(), "");
-  EXPECT_EQ(calls_.size(), 3);
+  {
+    std::vector<std::jthread> callers;
+    for (int i = 0; i < 4; ++i) {
+      callers.emplace_back([&] { EXPECT_EQ(target->Execute(Context(), "r1#1", kMilk).value(), ""); });
+    }
+  }
+  EXPECT_EQ(calls_.size(), 3) << "also when it comes several times at once";
 }
 
 TEST_F(Webhook, ClaimsTheTraitsOfItsConfiguration) {
