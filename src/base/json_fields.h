@@ -7,7 +7,7 @@
 //
 // Fields are texts, flags, numbers, times, durations (whole nanoseconds), JSON values, objects and raw parts, other
 // records, and lists, maps by text, optionals and owning pointers of these. An integer takes whole numbers written
-// without a point or exponent.
+// without a point or exponent. Inline(&Item::message) puts the fields of that record on one level with the others.
 //
 // A type of another form declares beside itself how it is written and read, by the functions for the types above:
 //
@@ -82,6 +82,7 @@ struct Entry {
   ptrdiff_t offset = 0;  // of the field in its record
   const Form* form = nullptr;
   unsigned options = kPlain;
+  const struct Table* inlined = nullptr;  // of a record whose fields stand here in place of it
 };
 
 struct Table {
@@ -243,6 +244,12 @@ struct FieldsOf {
     T R::* const field = member;
     if constexpr (std::same_as<T, Time>) options = (options & kOmitUnset) != 0 ? kOmitEmpty : kPlain;
     return {name, std::bit_cast<ptrdiff_t>(field), &kForm<T>, options};  // a member pointer is the member's offset
+  }
+
+  // The fields of a record that is a member, on one level with those of R.
+  template <Record T>
+  static Entry Inline(T R::* member) {
+    return {.offset = std::bit_cast<ptrdiff_t>(member), .inlined = &JsonTable(static_cast<const T*>(nullptr))};
   }
 };
 

@@ -177,10 +177,15 @@ Result<> ReadText(std::string_view text, Rest rest, T read) {
 
 Table::Table(std::initializer_list<Entry> entries) {
   for (const Entry& entry : entries) {
-    if (entry.form == nullptr) {
-      refuses_other_keys = true;
-    } else {
+    if (entry.inlined != nullptr) {
+      for (Entry field : entry.inlined->fields) {
+        field.offset += entry.offset;
+        fields.push_back(field);
+      }
+    } else if (entry.form != nullptr) {
       fields.push_back(entry);
+    } else {
+      refuses_other_keys = true;
     }
   }
 }

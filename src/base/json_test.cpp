@@ -26,6 +26,12 @@ struct Point {
 };
 JSON_FIELDS(Point, kNoOtherKeys, Field("x", &Point::x), Field("y", &Point::y, kOmitEmpty))
 
+struct Place {
+  std::string name;
+  Point point;
+};
+JSON_FIELDS(Place, Field("name", &Place::name), Inline(&Place::point))
+
 // A field of every form.
 struct Everything {
   std::string text;
@@ -93,6 +99,12 @@ TEST(Json, RecordsComeBackAsTheyWereWritten) {
   ASSERT_TRUE(again) << again.error().text();
   EXPECT_EQ(again->value, full->value);
   EXPECT_EQ(again->points, full->points);
+}
+
+TEST(Json, ARecordInsideARecordOnOneLevel) {
+  const Place place{.name = "Tür", .point = {.x = 2, .y = 3}};
+  EXPECT_EQ(Write(place), R"({"name":"Tür","x":2,"y":3})");
+  EXPECT_EQ(Read<Place>(Write(place))->point, place.point);
 }
 
 TEST(Json, RecordsAreReadLeniently) {

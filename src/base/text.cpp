@@ -255,6 +255,16 @@ std::string_view First(std::string_view text, size_t count) {
   return text.substr(0, text.size() - rest.size());
 }
 
+std::string Truncate(std::string_view text, size_t limit) {
+  std::string_view start = First(text, limit);
+  if (start.size() == text.size()) return std::string(text);
+  const size_t blank = start.find_last_of(" \n");
+  if (blank != std::string_view::npos && CountCharacters(start.substr(0, blank)) > limit / 2) {
+    start = start.substr(0, blank);
+  }
+  return std::string(Trim(start)) + " …";
+}
+
 std::string Quote(std::string_view text) {
   std::string quoted = "\"";
   while (!text.empty()) {

@@ -11,9 +11,13 @@
 
 namespace kesp {
 
-// Text by a pattern that is checked when compiled: Format("{} bytes, limit {}", size, limit).
+// A pattern that is checked against its values when compiled; for functions that take one and hand it to Format.
 template <class... Args>
-std::string Format(fmt::format_string<Args...> pattern, Args&&... args) {
+using Pattern = fmt::format_string<Args...>;
+
+// Text by a pattern: Format("{} bytes, limit {}", size, limit).
+template <class... Args>
+std::string Format(Pattern<Args...> pattern, Args&&... args) {
   return fmt::vformat(pattern, fmt::make_format_args(args...));
 }
 
@@ -65,6 +69,10 @@ std::string Without(std::string_view text, std::string_view secret);
 
 // At most the first `count` characters.
 std::string_view First(std::string_view text, size_t count);
+
+// `text` when it has at most `limit` characters, else as many from its start and " …". It is cut at a blank when one
+// stands in the second half.
+std::string Truncate(std::string_view text, size_t limit);
 
 // In double quotes, with backslash escapes for quotes, backslashes and what cannot be printed.
 std::string Quote(std::string_view text);

@@ -84,6 +84,9 @@ TEST(Text, CutsOnCharacterBorders) {
   EXPECT_EQ(First("Grüße", 3), "Grü");
   EXPECT_EQ(First("Grüße", 5), "Grüße");
   EXPECT_EQ(First("ü", 0), "");
+  EXPECT_EQ(Truncate("eins zwei drei vier", 12), "eins zwei …");
+  EXPECT_EQ(Truncate("ab cdefghij", 8), "ab cdefg …");
+  EXPECT_EQ(Truncate(" schön ", 7), " schön ");
 }
 
 TEST(Text, SplitsAndJoins) {

@@ -173,6 +173,11 @@ Result<Time> ParseRfc3339(std::string_view text) {
   return Error("invalid time " + text::Quote(text));
 }
 
+std::optional<CivilDay> ParseDay(std::string_view text) {
+  const std::optional<Time> midnight = ReadTime(Format("{}T00:00:00Z", text));
+  return midnight ? std::optional(CivilDay(midnight->Reading())) : std::nullopt;
+}
+
 Time SystemNow() {
   const Duration now = std::chrono::system_clock::now().time_since_epoch();
   return Time(0, 0, Zone::Local()) + now;

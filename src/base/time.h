@@ -4,6 +4,7 @@
 #include <compare>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -58,6 +59,9 @@ class Time final {
 // the offset as a fixed zone; what is written reads back as the same instant.
 std::string Rfc3339(const Time& time);
 Result<Time> ParseRfc3339(std::string_view text);
+
+// Reads "2026-12-31".
+std::optional<CivilDay> ParseDay(std::string_view text);
 
 // A wall clock. Whoever decides by the time of day or stores it is given one, so that tests can set it.
 using Now = std::function<Time()>;

@@ -15,14 +15,16 @@
 
 namespace kesp::capability {
 
-// Keeps every action in memory, for as long as it lives, and answers queries about them. It offers all traits but
-// "device" and "location". All operations may run at once from any thread.
-class Mock final : public Target, public Querier {
+// Keeps every action in memory, for as long as it lives, and answers queries about them. A "todo.complete" completes
+// the to-do that it means, and fails when there is none. It offers all traits but "device" and "location". All
+// operations may run at once from any thread.
+class Mock final : public Target, public Querier, public EventQuerier {
  public:
   struct Item {
     std::string id;
     std::string key;
     core::Action action;
+    bool done = false;  // a to-do that was completed
   };
 
   // Ids are the name, a hyphen and a number counted from 1.
@@ -33,11 +35,14 @@ class Mock final : public Target, public Querier {
   std::vector<Trait> Traits() const override;
 
   Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
+  Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
 
   // What it was given, in the order of arrival.
   std::vector<Item> Items() const;
 
  private:
+  Result<std::string> Complete(const core::Action& action);  // `mutex_` is held
+
   const std::string name_;
   mutable std::mutex mutex_;  // guards what follows
   std::vector<Item> items_;

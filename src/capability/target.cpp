@@ -1,7 +1,5 @@
 #include "capability/target.h"
 
-#include <algorithm>
-
 #include "base/contains.h"
 #include "base/json_fields.h"
 
@@ -33,17 +31,6 @@ std::vector<Trait> MissingTraits(const Target& target, const std::vector<Trait>&
     if (!Contains(offered, need)) missing.push_back(need);
   }
   return missing;
-}
-
-Question::Question(const core::Action& query)
-    : capability_(QueriedCapability(query.capability)),
-      person_(query.capability == "query.todos" ? query.params.Text("person") : "") {}
-
-std::string AnswerLine(std::string_view capability, const core::Params& params) {
-  for (const std::string_view key : {"title", "content", "text"}) {
-    if (std::string text = params.Text(key); !text.empty()) return text;
-  }
-  return std::string(capability);
 }
 
 JSON_FIELDS(DeviceOutcome,

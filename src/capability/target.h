@@ -118,22 +118,4 @@ bool IsFinal(const Error& error);
 // The needed traits that the target lacks, in their order.
 std::vector<Trait> MissingTraits(const Target& target, const std::vector<Trait>& needs);
 
-// What a query asks of a target that keeps what it is given: the stored actions of one capability and, of to-dos, those
-// of the person whom it names.
-class Question final {
- public:
-  explicit Question(const core::Action& query);
-
-  bool IsAnsweredBy(std::string_view capability, std::string_view person) const {
-    return !capability_.empty() && capability == capability_ && (person_.empty() || person == person_);
-  }
-
- private:
-  const std::string_view capability_;  // none when empty
-  const std::string person_;           // everybody when empty
-};
-
-// The line by which a stored action is read out.
-std::string AnswerLine(std::string_view capability, const core::Params& params);
-
 }  // namespace kesp::capability

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "base/text.h"
 #include "capability/mock.h"
+#include "capability/stored.h"
 
 namespace kesp::capability {
 namespace {
@@ -85,6 +87,9 @@ TEST(Mocks, AnswerFromWhatTheyHold) {
       Action("todo.create", {{"title", ""}, {"content", 7}, {"text", "Blumen gießen"}}),
       Action("reminder.create", {{"title", "Müll"}}),
       Action("list.add", {{"item", "Milch"}}),
+      Action("list.add", {{"title", "Schrauben"}, {"list", "Baumarktliste"}}),
+      Action("event.create", {{"title", "Friseur"}, {"time", json::Object{{"start", "2026-03-13T15:00:00+01:00"}}}}),
+      Action("event.create", {{"title", "Urlaub"}, {"time", json::Object{{"date", "2026-03-12"}}}}),
   };
   for (const core::Action& action : stored) {
     ASSERT_TRUE(mock.Execute({}, std::to_string(mock.Items().size()), action));
@@ -98,13 +103,72 @@ TEST(Mocks, AnswerFromWhatTheyHold) {
       {Action("query.todos", {{"person", ""}}), {"Reifen wechseln", "Blumen gießen"}},
       {Action("query.todos", {{"person", "anna"}}), {"Reifen wechseln"}},
       {Action("query.todos", {{"person", "Anna"}}), {}},
-      {Action("query.list", {{"person", "ben"}}), {"list.add"}},
-      {Action("query.calendar"), {}},
+      {Action("query.list", {{"person", "ben"}}), {"list.add", "Schrauben"}},
+      {Action("query.list", {{"list", "Einkaufsliste"}}), {"list.add"}},
+      {Action("query.list", {{"list", "baumarktliste"}}), {"list.add", "Schrauben"}},
+      {Action("query.calendar"), {"Friseur", "Urlaub"}},
+      {Action("query.calendar", {{"from", "2026-03-13T00:00:00+01:00"}, {"to", "2026-03-14T00:00:00+01:00"}}),
+       {"Friseur"}},
       {Action("query.messages"), {}},
       {Action(""), {}},
   };
   for (const auto& [query, lines] : cases) {
     EXPECT_EQ(mock.Query({}, query).value(), lines) << query.capability << " " << query.params.Text("person");
+  }
+}
+
+TEST(Mocks, TellTheAppointmentsOfATime) {
+  Mock mock("calendar");
+  const auto add = [&](const char* title, json::Object time) {
+    const core::Action event = Action("event.create", {{"title", title}, {"time", std::move(time)}});
+    ASSERT_TRUE(mock.Execute({}, title, event));
+  };
+  add("Friseur", {{"start", "2026-03-13T15:00:00+01:00"}, {"end", "2026-03-13T16:00:00+01:00"}});
+  add("Urlaub", {{"date", "2026-03-13"}});
+  add("Yoga", {{"start", "2026-03-17T18:00:00+01:00"}, {"rrule", "FREQ=WEEKLY"}});
+  add("Radtour", {{"date", "2026-10-25"}});
+  add("Reise", {{"date", "2026-10-26"}});
+
+  const struct {
+    const char* from;
+    const char* to;
+    std::string events;
+  } cases[] = {
+      {"", "", "Urlaub Friseur Yoga Radtour Reise"},
+      {"2026-03-13T00:00:00+01:00", "2026-03-14T00:00:00+01:00", "Urlaub Friseur"},
+      {"2026-03-13T15:30:00+01:00", "2026-03-13T18:00:00+01:00", "Urlaub Friseur"},
+      {"2026-03-13T16:00:00+01:00", "2026-03-14T00:00:00+01:00", "Urlaub"},
+      {"2026-03-14T00:00:00+01:00", "", "Yoga Radtour Reise"},
+      {"", "2026-03-13T15:00:00+01:00", "Urlaub"},
+      {"2026-10-25T00:00:00+02:00", "2026-10-26T00:00:00+01:00", "Radtour"},  // clocks went back that night
+  };
+  for (const auto& [from, to, events] : cases) {
+    std::vector<std::string> titles;
+    for (const core::Event& event :
+         mock.QueryEvents({}, Action("query.calendar", {{"from", from}, {"to", to}})).value()) {
+      titles.push_back(event.title);
+      EXPECT_EQ(event.all_day, event.title != "Friseur" && event.title != "Yoga");
+    }
+    EXPECT_EQ(text::Join(titles, " "), events) << from << " to " << to;
+  }
+}
+
+TEST(FindTitle, TakesTheSameOrTheOnlyOneThatHoldsIt) {
+  const std::vector<std::string> titles = {"Milch kaufen", "Milch kaufen gehen", "Müll rausbringen", "Post", "post"};
+  const struct {
+    std::string_view spoken;
+    std::string found;
+  } cases[] = {
+      {" milch KAUFEN ", "0"},
+      {"müll", "2"},
+      {"Milch", "2 open to-dos match \"Milch\""},
+      {"Post", "2 open to-dos match \"Post\""},
+      {"Brot", "no open to-do matches \"Brot\""},
+      {" ", "no open to-do matches \" \""},
+  };
+  for (const auto& [spoken, found] : cases) {
+    const Result<size_t> place = FindTitle(titles, spoken, "to-do");
+    EXPECT_EQ(place ? std::to_string(*place) : place.error().text(), found);
   }
 }
 

@@ -14,9 +14,20 @@ bool Params::Flag(std::string_view key) const {
 }
 
 int64_t Params::Int(std::string_view key) const {
-  const int64_t* number = values_[key].Int();
-  return number != nullptr ? *number : 0;
+  if (const int64_t* number = values_[key].Int()) return *number;
+  const double number = Number(key).value_or(0);
+  constexpr double kLimit = 0x1p63;  // the first that does not fit
+  return -kLimit <= number && number < kLimit ? static_cast<int64_t>(number) : 0;
 }
+
+std::optional<double> Params::Number(std::string_view key) const {
+  const json::Value& value = values_[key];
+  if (const double* number = value.Float()) return *number;
+  if (const int64_t* number = value.Int()) return static_cast<double>(*number);
+  return std::nullopt;
+}
+
+bool Params::Has(std::string_view key) const { return !values_[key].IsNull(); }
 
 std::vector<std::string> Params::Texts(std::string_view key) const {
   std::vector<std::string> texts;

@@ -21,8 +21,10 @@ class Params final {
 
   std::string Text(std::string_view key) const;
   bool Flag(std::string_view key) const;
-  int64_t Int(std::string_view key) const;
+  int64_t Int(std::string_view key) const;  // of a number with a fraction its whole part
+  std::optional<double> Number(std::string_view key) const;
   std::vector<std::string> Texts(std::string_view key) const;  // one text that is not empty is a list of one
+  bool Has(std::string_view key) const;                        // any value but null, an empty one too
 
   template <json::Record T>
   std::optional<T> As(std::string_view key) const {
@@ -30,6 +32,18 @@ class Params final {
     if (value == nullptr || value->IsNull()) return std::nullopt;
     Result<T> record = json::FromValue<T>(*value);
     return record ? std::optional<T>(*std::move(record)) : std::nullopt;
+  }
+
+  // The records of a list, without what is none.
+  template <json::Record T>
+  std::vector<T> List(std::string_view key) const {
+    std::vector<T> records;
+    if (const json::Array* list = values_[key].List()) {
+      for (const json::Value& item : *list) {
+        if (Result<T> record = json::FromValue<T>(item)) records.push_back(*std::move(record));
+      }
+    }
+    return records;
   }
 
   void Set(std::string key, json::Value value) { values_.Set(std::move(key), std::move(value)); }

@@ -47,12 +47,21 @@ TEST(Actions, AParameterOfAnotherKindCountsAsAbsent) {
                          {"empty", ""},
                          {"count", 3},
                          {"all", true},
+                         {"degrees", 21.5},
                          {"items", json::Array{"a", 1, "b"}},
+                         {"events", json::Array{json::ToValue(event), "none"}},
                          {"event", json::ToValue(event)}};
   EXPECT_EQ(params.Text("title"), "Milch");
   EXPECT_EQ(params.Text("count"), "");
   EXPECT_EQ(params.Int("count"), 3);
   EXPECT_EQ(params.Int("title"), 0);
+  EXPECT_EQ(params.Int("degrees"), 21);
+  EXPECT_EQ(params.Number("degrees"), 21.5);
+  EXPECT_EQ(params.Number("count"), 3);
+  EXPECT_EQ(params.Number("title"), std::nullopt);
+  EXPECT_TRUE(params.Has("empty"));
+  EXPECT_FALSE(params.Has("nothing"));
+  EXPECT_EQ(params.List<Event>("events").size(), 1) << "without what is no event";
   EXPECT_TRUE(params.Flag("all"));
   EXPECT_FALSE(params.Flag("title"));
   EXPECT_THAT(params.Texts("items"), testing::ElementsAre("a", "b"));

@@ -9,10 +9,12 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/text.h"
 #include "core/intent.h"
 
 namespace kesp::core {
@@ -29,6 +31,21 @@ inline std::string Told(const std::optional<Intent>& intent) {
   for (const auto& [name, words] : intent->spans) told += " | " + name + " " + words;
   for (const std::string& feature : intent->features) told += " | +" + feature;
   return told + (intent->verbatim ? " | verbatim" : "");
+}
+
+// The intent that is told so.
+inline Intent Read(std::string_view told) {
+  const std::vector<std::string_view> parts = text::Split(told, " | ");
+  Intent intent{.capability = std::string(parts.front())};
+  for (const std::string_view part : std::span(parts).subspan(1)) {
+    if (part.starts_with('+')) {
+      intent.features.emplace_back(part.substr(1));
+    } else {
+      const size_t blank = part.find(' ');
+      intent.spans.emplace(part.substr(0, blank), part.substr(blank + 1));
+    }
+  }
+  return intent;
 }
 
 inline void Expect(const std::function<std::string(std::string_view sentence)>& understood,

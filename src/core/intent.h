@@ -32,6 +32,7 @@ struct Understanding {
   Path path;
   bool out_of_scope = false;  // no command of the catalogue: a question, chat, or something nobody can do here
   std::string reply;          // offered by the translator for an utterance out of scope
+  std::string model;          // that understood it; empty for rules
 };
 const json::Table& JsonTable(const Understanding*);
 

@@ -11,28 +11,6 @@ std::string SessionKey(const Request& request) {
   return key;
 }
 
-JSON_FIELDS(Pending,
-            Field("request", &Pending::request),
-            Field("intent", &Pending::intent),
-            Field("missing", &Pending::missing, kOmitEmpty),
-            Field("candidates", &Pending::candidates, kOmitEmpty),
-            Field("candidate_ids", &Pending::candidate_ids, kOmitEmpty),
-            Field("candidate_slot", &Pending::candidate_slot, kOmitEmpty),
-            Field("candidate_values", &Pending::candidate_values, kOmitEmpty),
-            Field("confirm_only", &Pending::confirm_only, kOmitEmpty),
-            Field("question", &Pending::question),
-            Field("choice_span", &Pending::choice_span, kOmitEmpty),
-            Field("choices", &Pending::choices, kOmitEmpty))
-
-JSON_FIELDS(AgentSession,
-            Field("agent", &AgentSession::agent),
-            Field("conversation", &AgentSession::conversation),
-            Field("since", &AgentSession::since))
-
-JSON_FIELDS(ListCursor,
-            Field("action", &ListCursor::action),
-            Field("offset", &ListCursor::offset))
-
 JSON_FIELDS(Turn,
             Field("question", &Turn::question),
             Field("answer", &Turn::answer),
@@ -64,9 +42,7 @@ JSON_FIELDS(ShareItem,
             Field("at", &ShareItem::at))
 
 JSON_FIELDS(Session,
-            Field("pending", &Session::pending, kOmitEmpty),
-            Field("agent", &Session::agent, kOmitEmpty),
-            Field("list", &Session::list, kOmitEmpty),
+            Field("question", &Session::question, kOmitEmpty),
             Field("last_spoken", &Session::last_spoken, kOmitEmpty),
             Field("last_card", &Session::last_card, kOmitEmpty),
             Field("history", &Session::history, kOmitEmpty),

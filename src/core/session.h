@@ -8,42 +8,10 @@
 
 #include "base/json.h"
 #include "base/time.h"
-#include "core/action.h"
-#include "core/intent.h"
+#include "core/question.h"
 #include "core/request.h"
 
 namespace kesp::core {
-
-// A question back, with all that is needed to go on once it is answered. Lists of candidates run side by side.
-struct Pending {
-  Request request;
-  Intent intent;
-  std::vector<std::string> missing;           // slots
-  std::vector<std::string> candidates;        // as spoken
-  std::vector<std::string> candidate_ids;     // in the directory
-  std::string candidate_slot;                 // the slot that the choice fills
-  std::vector<std::string> candidate_values;  // what it is filled with
-  bool confirm_only = false;                  // only a yes or a no is asked for
-  std::string question;                       // as asked
-  std::string choice_span;                    // the span of the intent that the choice fills
-  std::vector<std::string> choices;           // the values offered for it
-};
-const json::Table& JsonTable(const Pending*);
-
-// An open conversation with an agent, which the next utterance continues.
-struct AgentSession {
-  std::string agent;
-  std::string conversation;
-  Time since;
-};
-const json::Table& JsonTable(const AgentSession*);
-
-// A list that is read out page by page.
-struct ListCursor {
-  Action action;       // the listing
-  int64_t offset = 0;  // how many items were read out
-};
-const json::Table& JsonTable(const ListCursor*);
 
 struct Turn {
   std::string question;
@@ -90,9 +58,7 @@ const json::Table& JsonTable(const ShareItem*);
 
 // The records that a session holds are never changed once they are in it, so copies of it share them.
 struct Session {
-  std::shared_ptr<const Pending> pending;
-  std::shared_ptr<const AgentSession> agent;
-  std::shared_ptr<const ListCursor> list;
+  std::shared_ptr<const Question> question;  // open until it is answered or expires
   std::string last_spoken;
   std::string last_card;      // its request id
   std::vector<Turn> history;  // oldest first

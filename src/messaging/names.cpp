@@ -13,6 +13,12 @@ constexpr std::pair<char32_t, std::string_view> kUmlauts[] = {{U'ä', "ae"}, {U'
 
 constexpr std::string_view kMarks = ".,:;";
 
+// What channels are called by a part of their spoken name; the first that fits.
+constexpr std::pair<std::string_view, std::string_view> kChannels[] = {
+    {"mail", "mail"},     {"whatsapp", "whatsapp"}, {"element", "element"}, {"matrix", "element"},
+    {"signal", "signal"}, {"telegram", "telegram"}, {"sms", "sms"},
+};
+
 std::string_view WithoutMarks(std::string_view word) {
   const size_t first = word.find_first_not_of(kMarks);
   return first == word.npos ? "" : word.substr(first, word.find_last_not_of(kMarks) + 1 - first);
@@ -89,6 +95,18 @@ std::string_view Network(std::string_view text) {
     if (const std::string_view network = NetworkOf(WithoutMarks(word)); !network.empty()) return network;
   }
   return "";
+}
+
+std::string Canon(std::string_view channel) {
+  const std::string lower = text::Lower(text::Trim(channel));
+  std::string_view name = lower;
+  for (const std::string_view ending : {"-nachricht", " nachricht", "-message", " message"}) {
+    if (name.ends_with(ending)) name.remove_suffix(ending.size());
+  }
+  for (const auto& [part, known] : kChannels) {
+    if (name.contains(part)) return std::string(known);
+  }
+  return std::string(name);
 }
 
 }  // namespace kesp::messaging

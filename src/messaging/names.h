@@ -24,4 +24,8 @@ std::string CleanName(std::string_view name, std::span<const std::string> suffix
 // The network that the text names anywhere: "whatsapp", "telegram", "signal", "sms" or "matrix"; empty for none.
 std::string_view Network(std::string_view text);
 
+// The name under which a channel is configured and compared: "E-Mail" is "mail", "WhatsApp-Nachricht" is "whatsapp",
+// and what no network is named after stays in lower case.
+std::string Canon(std::string_view channel);
+
 }  // namespace kesp::messaging

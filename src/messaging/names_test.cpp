@@ -57,5 +57,16 @@ TEST(Names, TellNetworks) {
   }
 }
 
+TEST(Names, TellChannels) {
+  for (const auto& [spoken, channel] : Cases{{"WhatsApp-Nachricht", "whatsapp"},
+                                             {"E-Mail", "mail"},
+                                             {" Matrix message", "element"},
+                                             {"Threema Nachricht", "threema"},
+                                             {"Nachricht", "nachricht"},
+                                             {"", ""}}) {
+    EXPECT_EQ(Canon(spoken), channel);
+  }
+}
+
 }  // namespace
 }  // namespace kesp::messaging

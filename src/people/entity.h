@@ -24,6 +24,8 @@ inline constexpr char kSelf[] = "self";
 inline constexpr char kTeam[] = "team";
 inline constexpr char kCustomer[] = "customer";
 inline constexpr char kSupplier[] = "supplier";
+inline constexpr char kFamily[] = "family";
+inline constexpr char kFriend[] = "friend";
 }  // namespace role
 
 // A way to write to somebody.

@@ -144,6 +144,16 @@ Cards::CardPtr Cards::Update(std::string_view request_id, const std::function<bo
   return saved;
 }
 
+Cards::CardPtr Cards::Update(std::string_view request_id, int place,
+                             const std::function<void(core::Card&, core::Action&)>& change) {
+  return Update(request_id, [&](core::Card& card) {
+    if (place < 0 || place >= std::ssize(card.actions)) return false;
+    change(card, card.actions[static_cast<size_t>(place)]);
+    card.status = core::Aggregate(card.actions);
+    return true;
+  });
+}
+
 void Cards::Store(CardPtr card) {
   {
     const std::unique_lock lock(mutex_);

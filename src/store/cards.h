@@ -60,6 +60,9 @@ class Cards final {
   // Gives back the saved card, or null. `change` must not store cards itself.
   CardPtr Update(std::string_view request_id, const std::function<bool(core::Card&)>& change);
 
+  // The same for the action at a place of the card, whose status follows. Nothing is saved when it has no such action.
+  CardPtr Update(std::string_view request_id, int place, const std::function<void(core::Card&, core::Action&)>& change);
+
   // The newest `count` cards, newest first; a negative count gives all, oldest first.
   std::vector<CardPtr> RecentCards(int64_t count) const;
 

@@ -27,15 +27,23 @@ std::optional<core::Session> Sessions::Get(std::string_view key, const Time& now
   return entry->session;
 }
 
-void Sessions::Put(std::string key, core::Session session) {
+void Sessions::Update(std::string_view key, const Time& now, const std::function<void(core::Session&)>& change) {
   Entries removed;
-  Entries added;
-  added.emplace_back(std::move(key), std::move(session));
+  Entries changed;
+  changed.push_back({.key = std::string(key), .session = {}});
+  const Entries::iterator entry = changed.begin();
   const std::unique_lock lock(mutex_);
-  if (const auto found = by_key_.find(added.front().key); found != by_key_.end()) Move(found->second, removed);
-  by_key_.emplace(added.front().key, added.begin());
-  entries_.splice(entries_.end(), added);
+  const auto found = by_key_.find(key);
+  if (found != by_key_.end() && !HasExpired(found->second->session, now)) entry->session = found->second->session;
+  change(entry->session);
+  if (found != by_key_.end()) Move(found->second, removed);
+  by_key_.emplace(entry->key, entry);
+  entries_.splice(entries_.end(), changed);
   if (entries_.size() > limit_) Trim(removed);
+}
+
+void Sessions::Put(std::string key, core::Session session) {
+  Update(key, Time(), [&session](core::Session& stored) { std::swap(stored, session); });
 }
 
 void Sessions::Delete(std::string_view key) {

@@ -1,6 +1,7 @@
 // The dialogue sessions, in memory alone: a restart forgets them.
 #pragma once
 
+#include <functional>
 #include <list>
 #include <mutex>
 #include <string>
@@ -12,12 +13,13 @@
 namespace kesp::store {
 
 // Holds at most `limit` sessions: one more removes those that have expired, then those not used for longest, until
-// nine tenths remain. Only Put and Get count as use.
+// nine tenths remain. Get, Update and Put count as use.
 class Sessions final : public core::Sessions {
  public:
   explicit Sessions(Now now = SystemNow, size_t limit = 10'000);
 
   std::optional<core::Session> Get(std::string_view key, const Time& now) override;
+  void Update(std::string_view key, const Time& now, const std::function<void(core::Session&)>& change) override;
   void Put(std::string key, core::Session session) override;
   void Delete(std::string_view key) override;
 

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
 #include <type_traits>
+#include <utility>
 
 #include "base/tasks.h"
 
@@ -22,9 +25,8 @@ core::Session Until(const Time& expires) {
 // Two requests of one device can run at once, each with its copy of the session: what the copies share never changes.
 template <class... Parts>
 constexpr bool kConstant = (std::is_const_v<typename Parts::element_type> && ...);
-static_assert(
-    kConstant<decltype(core::Session::pending), decltype(core::Session::agent), decltype(core::Session::list),
-              decltype(core::Session::last_device), decltype(core::Session::messages), decltype(core::Session::share)>);
+static_assert(kConstant<decltype(core::Session::question), decltype(core::Session::last_device),
+                        decltype(core::Session::messages), decltype(core::Session::share)>);
 
 TEST(Sessions, EndAfterTheirTimeAndNotBefore) {
   Sessions sessions([] { return kNoon; });
@@ -35,6 +37,16 @@ TEST(Sessions, EndAfterTheirTimeAndNotBefore) {
   EXPECT_FALSE(sessions.Get("kitchen", kNoon + 1ns));
   EXPECT_FALSE(sessions.Get("kitchen", kNoon)) << "gone for good";
   EXPECT_TRUE(sessions.Get("hall", kNoon + 100'000h)) << "has no end";
+
+  const auto add = [](core::Session& session) { session.last_spoken += "Hallo. "; };
+  sessions.Put("kitchen", Until(kNoon));
+  sessions.Update("kitchen", kNoon, add);
+  sessions.Update("kitchen", kNoon, add);
+  EXPECT_EQ(sessions.Get("kitchen", kNoon).value().last_spoken, "Hallo. Hallo. ");
+  sessions.Update("kitchen", kNoon + 1ns, add);
+  EXPECT_EQ(sessions.Get("kitchen", kNoon + 1ns).value().last_spoken, "Hallo. ") << "begins anew";
+
+  sessions.Delete("kitchen");
   sessions.Delete("hall");
   EXPECT_EQ(sessions.size(), 0u);
 }
@@ -80,6 +92,31 @@ TEST(Sessions, ServeManyThreads) {
   tasks.Join();
   EXPECT_LE(sessions.size(), 100u);
   EXPECT_EQ(sessions.Get("49", kNoon).value().last_spoken, "49");
+}
+
+TEST(Sessions, OfManyAnswersAtOnceOneFindsTheQuestion) {
+  constexpr int kQuestions = 500;
+  Sessions sessions([] { return kNoon; });
+  for (int i = 0; i < kQuestions; ++i) {
+    core::Session session;
+    session.question = std::make_shared<const core::Question>();
+    sessions.Put(std::to_string(i), std::move(session));
+  }
+  std::atomic<int> answered = 0;
+  Tasks tasks;
+  for (int thread = 0; thread < 4; ++thread) {
+    tasks.Go("answer", [&](const Context&) {
+      for (int i = 0; i < kQuestions; ++i) {
+        sessions.Update(std::to_string(i), kNoon, [&answered](core::Session& session) {
+          const auto question = std::exchange(session.question, nullptr);
+          std::this_thread::yield();
+          if (question != nullptr) ++answered;
+        });
+      }
+    });
+  }
+  tasks.Join();
+  EXPECT_EQ(answered, kQuestions);
 }
 
 }  // namespace

@@ -65,6 +65,20 @@ std::vector<core::Task> TaskRegister::Recent(std::string_view speaker, int count
 
 Result<> TaskRegister::Save(core::Task task) {
   const std::unique_lock lock(mutex_);
+  return Store(std::move(task));
+}
+
+std::optional<core::Task> TaskRegister::Update(std::string_view id, const std::function<bool(core::Task&)>& change) {
+  const std::unique_lock lock(mutex_);
+  const auto found = tasks_.find(id);
+  if (found == tasks_.end()) return std::nullopt;
+  core::Task changed = found->second;
+  if (!change(changed)) return std::nullopt;
+  const Result<> stored = Store(changed);  // a failure is logged there
+  return changed;
+}
+
+Result<> TaskRegister::Store(core::Task task) {
   core::Task& stored = tasks_[task.id];
   stored = std::move(task);
   if (!file_) return {};

@@ -28,6 +28,7 @@ class TaskRegister final : public core::TaskRegister {
   std::vector<core::Task> Open(std::string_view speaker) const override;
   std::vector<core::Task> Recent(std::string_view speaker, int count) const override;
   Result<> Save(core::Task task) override;
+  std::optional<core::Task> Update(std::string_view id, const std::function<bool(core::Task&)>& change) override;
 
   // Removes the finished tasks last changed before `before` and gives back how many that were; none after an error.
   Result<size_t> Prune(const Time& before);
@@ -37,6 +38,8 @@ class TaskRegister final : public core::TaskRegister {
 
   // Those that the rule picks, newest first, valid while the caller holds the lock.
   std::vector<const core::Task*> Newest(const Rule& rule) const;
+
+  Result<> Store(core::Task task);  // the caller holds the lock
 
   std::optional<Lines> file_;
 

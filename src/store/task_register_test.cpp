@@ -3,9 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
+#include <thread>
 
 #include "base/log.h"
+#include "base/tasks.h"
 #include "base/temp_folder_for_tests.h"
 
 namespace kesp::store {
@@ -78,6 +81,32 @@ TEST_F(TaskRegisterTest, OutlivesTheProgram) {
   const auto tasks = Load();
   EXPECT_EQ(Ids(tasks->Recent("", 9)), "a");
   EXPECT_EQ(tasks->Get("a").value().status, "done");
+}
+
+TEST_F(TaskRegisterTest, OfManyAnswersAtOnceOneFindsTheTaskOpen) {
+  const std::string ids = "abcdefghijklmnopqrst";
+  const auto tasks = Load();
+  for (const char id : ids) ASSERT_TRUE(tasks->Save(Make({id}, "ada", "running", kNoon)));
+  std::atomic<size_t> settled = 0;
+  Tasks agents;
+  for (const std::string status : {"done", "failed", "silent", "cancelled"}) {
+    agents.Go("agent", [&, status](const Context&) {
+      for (const char id : ids) {
+        const auto changed = tasks->Update(std::string(1, id), [&status](core::Task& task) {
+          if (!core::IsOpen(task)) return false;
+          std::this_thread::yield();
+          task.status = status;
+          return true;
+        });
+        if (changed) ++settled;
+      }
+    });
+  }
+  agents.Join();
+  EXPECT_EQ(settled, ids.size());
+  EXPECT_EQ(Lines().size(), 2 * ids.size()) << "a refused change is not written";
+  EXPECT_EQ(Ids(Load()->Open("")), "");
+  EXPECT_FALSE(tasks->Update("unknown", [](core::Task&) { return true; }));
 }
 
 TEST_F(TaskRegisterTest, RewritesAFileOfMostlyOldStates) {

@@ -56,6 +56,7 @@ JSON_FIELDS(Entry,
             Field("fired", &Entry::fired, kOmitUnset),
             Field("missed", &Entry::missed, kOmitEmpty),
             Field("failed", &Entry::failed, kOmitEmpty),
-            Field("ref", &Entry::ref, kOmitEmpty))
+            Field("ref", &Entry::ref, kOmitEmpty),
+            Field("done_by", &Entry::done_by, kOmitEmpty))
 
 }  // namespace kesp::capture

@@ -38,6 +38,7 @@ struct Entry {
   bool missed = false;  // the reminder was given up
   std::string failed;   // why the real target could not carry the action out; empty for one that was meant to be here
   std::string ref;      // where the entry went on, such as the issue that was made of it
+  std::string done_by;  // the key under which a "todo.complete" completed it
 
   // The first text among "content", "text", "title" and "item".
   std::string MainText() const;

@@ -4,8 +4,10 @@
 #include <charconv>
 #include <ranges>
 
+#include "base/contains.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "capability/stored.h"
 #include "core/request.h"
 
 namespace kesp::capture {
@@ -63,6 +65,7 @@ Result<std::unique_ptr<Journal>> Journal::Open(const file::FolderLock& folder, s
 }
 
 Result<std::string> Journal::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
+  if (action.capability == "todo.complete") return Complete(key, action.params.Text("title"));
   return Record(ctx, key, action, "");
 }
 
@@ -100,9 +103,22 @@ Result<std::vector<std::string>> Journal::Query(const Context&, const core::Acti
   const std::unique_lock lock(mutex_);
   lines.reserve(items_.size());
   for (const Item& item : items_ | std::views::reverse) {
-    if (item.open && question.IsAnsweredBy(item.capability, item.person)) lines.push_back(item.line);
+    if (!item.open || !question.IsAnsweredBy(item.capability, item.person)) continue;
+    if (question.IsAbout(item.entry->params)) lines.push_back(item.line);
   }
   return lines;
+}
+
+Result<std::vector<core::Event>> Journal::QueryEvents(const Context&, const core::Action& action) {
+  const capability::Question question(action);
+  std::vector<core::Event> events;
+  const std::unique_lock lock(mutex_);
+  for (const Item& item : items_) {
+    if (!item.open || !question.IsAnsweredBy(item.capability, item.person)) continue;
+    if (question.IsAbout(item.entry->params)) events.push_back(question.EventOf(item.entry->params));
+  }
+  std::ranges::stable_sort(events, {}, &core::Event::start);
+  return events;
 }
 
 std::vector<Journal::EntryPtr> Journal::List(std::string_view capability) const {
@@ -163,8 +179,33 @@ Result<std::string> Journal::Record(const Context& ctx, std::string_view key, co
   return id;
 }
 
+// Of several to-dos with one title the oldest.
+Result<std::string> Journal::Complete(std::string_view key, std::string_view title) {
+  std::unique_lock saving(saving_);
+  if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
+  std::vector<std::string> titles;
+  std::vector<const Item*> todos;
+  for (const Item& item : items_) {
+    if (!item.open || item.capability != "todo.create") continue;
+    std::string title = text::Lower(item.line);
+    if (Contains(titles, title)) continue;
+    titles.push_back(std::move(title));
+    todos.push_back(&item);
+  }
+  const size_t place = TRY(Wrap(name_, capability::FindTitle(titles, title, "to-do")));
+  Entry entry = *todos[place]->entry;
+  entry.done = true;
+  entry.done_by = key;
+  const EntryPtr completed = TRY(Replace(*todos[place], std::move(entry)));
+  ids_.emplace(key, completed->id);
+  saving.unlock();
+  Announce();
+  return completed->id;
+}
+
 void Journal::Add(EntryPtr entry) {
   ids_.insert_or_assign(entry->key, entry->id);
+  if (!entry->done_by.empty()) ids_.insert_or_assign(entry->done_by, entry->id);
   last_number_ = std::max(last_number_, NumberOf(entry->id, name_));
   Item item(std::move(entry));
   const std::unique_lock lock(mutex_);

@@ -26,7 +26,7 @@ struct UnknownEntry : Error::Detail {};
 
 // All operations may run at once from any thread. What one of them records or changes is on the disk when it returns,
 // and nothing has changed when it fails. Reading never waits for the disk.
-class Journal final : public capability::Target, public capability::Querier {
+class Journal final : public capability::Target, public capability::Querier, public capability::EventQuerier {
  public:
   using EntryPtr = std::shared_ptr<const Entry>;
 
@@ -35,7 +35,8 @@ class Journal final : public capability::Target, public capability::Querier {
   static Result<std::unique_ptr<Journal>> Open(const file::FolderLock& folder, std::string name, Now now = SystemNow);
 
   // Records the action, with what the context's core::Request tells about it, and gives the entry's id. A key is taken
-  // for good, also when its entry is deleted.
+  // for good, also when its entry is deleted. A "todo.complete" completes the entry that it means instead, and fails
+  // when there is none.
   Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
 
   // The same for an action that its real target could not carry out.
@@ -55,6 +56,9 @@ class Journal final : public capability::Target, public capability::Querier {
 
   // A line for each open entry that answers the query, newest first.
   Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
+
+  // The same for appointments, by their time.
+  Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
 
   // The entries of a capability that are not deleted, newest first; those of all for an empty one.
   std::vector<EntryPtr> List(std::string_view capability) const;
@@ -84,6 +88,7 @@ class Journal final : public capability::Target, public capability::Querier {
       : name_(std::move(name)), now_(std::move(now)), file_(folder, name_ + ".jsonl") {}
 
   Result<std::string> Record(const Context& ctx, std::string_view key, const core::Action& action, std::string failed);
+  Result<std::string> Complete(std::string_view key, std::string_view title);
   void Add(EntryPtr entry);                                // `saving_` is held
   Result<EntryPtr> Replace(const Item& old, Entry entry);  // `saving_` is held
   const Item* Find(std::string_view id) const;             // either lock is held

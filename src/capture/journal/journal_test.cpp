@@ -91,7 +91,7 @@ TEST_F(JournalTest, KeepsWhatIsKnownOfAnAction) {
 TEST_F(JournalTest, AKeyIsTakenForGood) {
   auto journal = Open();
   EXPECT_EQ(journal->Execute(ctx_, "a", Action("note.create")).value(), "journal-1");
-  EXPECT_EQ(journal->Execute(ctx_, "b", Action("todo.complete")).value(), "journal-2");
+  EXPECT_EQ(journal->Execute(ctx_, "b", Action("idea.create")).value(), "journal-2");
   ASSERT_TRUE(journal->Set("journal-1", {.deleted = true}));
   const std::string content = Content();
   changes_ = 0;
@@ -152,7 +152,6 @@ TEST_F(JournalTest, AnswersWithOpenEntries) {
            Action("event.create", {{"title", "party"}}),
            Action("todo.create", {{"title", "done"}, {"person", "ann"}}),
            Action("todo.create", {{"title", "deleted"}}),
-           Action("todo.complete", {{"title", "milk"}}),
            Action(""),
        }) {
     ASSERT_TRUE(journal->Execute(ctx_, std::to_string(++count), action));
@@ -180,6 +179,27 @@ TEST_F(JournalTest, AnswersWithOpenEntries) {
 
   ASSERT_TRUE(journal->Set("journal-6", {.done = false, .text = "again"}));
   EXPECT_THAT(journal->Query(ctx_, Action("query.todos", {{"person", "ann"}})).value(), ElementsAre("again", "milk"));
+}
+
+TEST_F(JournalTest, TicksOffTheToDoThatIsMeant) {
+  auto journal = Open();
+  int count = 0;
+  for (const char* const title : {"Milch kaufen", "Brot kaufen", "milch kaufen", "Milchreis kochen"}) {
+    ASSERT_TRUE(journal->Execute(ctx_, std::to_string(++count), Action("todo.create", {{"title", title}})));
+  }
+  const auto complete = [&](std::string_view key, std::string_view title) {
+    return journal->Execute(ctx_, key, Action("todo.complete", {{"title", title}}));
+  };
+  for (const bool restart : {false, true}) {
+    if (restart) journal = Open();
+    EXPECT_EQ(complete("a", "brot").value(), "journal-2") << "once, and the same key again";
+    const Result<std::string> gone = complete("b", "brot");
+    EXPECT_EQ(gone.error().text(), "journal: no open to-do matches \"brot\"");
+    EXPECT_TRUE(capability::IsFinal(gone.error()));
+  }
+  EXPECT_EQ(complete("c", "Milch").error().text(), "journal: 2 open to-dos match \"Milch\"");
+  EXPECT_EQ(complete("d", "Milch kaufen").value(), "journal-1") << "the oldest of two that are the same";
+  EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), ElementsAre("Milchreis kochen", "milch kaufen"));
 }
 
 TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {

@@ -6,6 +6,7 @@
 #include "base/hash.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "capability/stored.h"
 #include "capture/capture.h"
 #include "capture/linear/title.h"
 #include "core/request.h"
@@ -26,23 +27,12 @@ std::string Cut(std::string_view text, size_t characters) {
   return std::string(first) + (first.size() < text.size() ? "…" : "");
 }
 
-// The issue that a spoken title means. An error is final: what is opened later is another issue.
+// The issue that a spoken title means.
 Result<OpenIssue> Choose(const std::vector<OpenIssue>& issues, std::string_view title) {
-  const std::string wanted = text::Lower(text::Trim(title));
-  std::vector<OpenIssue> equal;
-  std::vector<OpenIssue> similar;
-  for (const OpenIssue& issue : issues) {
-    const std::string other = text::Lower(text::Trim(issue.title));
-    if (wanted.empty() || !other.contains(wanted)) continue;
-    similar.push_back(issue);
-    if (other == wanted) equal.push_back(issue);
-  }
-  const std::vector<OpenIssue>& matches = equal.empty() ? similar : equal;
-  if (matches.size() == 1) return matches.front();
-  const std::string quoted = text::Quote(title);
-  return Error(matches.empty() ? Format("linear: no open issue matches {}", quoted)
-                               : Format("linear: {} open issues match {}", matches.size(), quoted),
-               capability::Failure("", true));
+  std::vector<std::string> titles;
+  for (const OpenIssue& issue : issues) titles.push_back(issue.title);
+  const size_t place = TRY(Wrap("linear", capability::FindTitle(titles, title, "issue")));
+  return issues[place];
 }
 
 // The name of the device that was spoken to, which the action may know better than the request.

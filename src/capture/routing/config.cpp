@@ -1,7 +1,6 @@
 #include "capture/routing/config.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 #include "base/contains.h"
@@ -215,20 +214,6 @@ Result<std::map<std::string, Routed>> Config::Expand(const std::vector<std::stri
     }
   }
   return expanded;
-}
-
-Result<std::string> Secret(const std::string& file, const std::string& variable) {
-  if (!file.empty()) {
-    const std::string content = TRY(file::Read(file::ExpandHome(file)));
-    const std::string_view secret = text::Trim(content);
-    if (secret.empty()) return Error(file + " is empty");
-    return std::string(secret);
-  }
-  if (variable.empty()) return std::string();
-  const char* const value = std::getenv(variable.c_str());
-  const std::string_view secret = text::Trim(value != nullptr ? value : "");
-  if (secret.empty()) return Error(Format("environment variable {} is not set", variable));
-  return std::string(secret);
 }
 
 JSON_FIELDS(When, kNoOtherKeys,

@@ -99,7 +99,4 @@ struct Config {
   std::map<std::string, std::vector<Route>> routes;  // by capability or wildcard
 };
 
-// The secret in the file or, when no file is named, in the environment variable; empty when neither is named.
-Result<std::string> Secret(const std::string& file, const std::string& variable);
-
 }  // namespace kesp::capture::routing

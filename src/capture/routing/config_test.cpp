@@ -3,11 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
-#include "base/file.h"
 #include "base/log.h"
-#include "base/temp_folder_for_tests.h"
 #include "base/text.h"
 #include "capture/config/config.h"
 
@@ -31,8 +27,30 @@ std::string Describe(const std::map<std::string, Routed>& expanded) {
   return text::Join(routes, " ");
 }
 
-TEST(RoutingConfig, ReadsTheExampleFiles) {
-  const Result<Config> config = Config::Load("config/routing.example.json");
+TEST(RoutingConfig, ReadsTargetsAndRoutes) {
+  const Result<Config> config = Config::Parse(R"({
+        "targets": {
+          "notebook": {"kind": "markdown", "dir": "~/Notes", "path": "{kind}/{date}.md", "entry": "- {time} {text}"},
+          "office": {"kind": "linear", "team": "OFFICE", "key_file": "~/.config/kesp/linear-key"},
+          "shelf": {
+            "kind": "webhook",
+            "url": "https://shelf.example/captures",
+            "token_env": "SHELF_TOKEN",
+            "timeout": "5s",
+            "traits": ["due", "body"]
+          }
+        },
+        "routes": {
+          "todo.create": [
+            {"to": "office", "when": {"speaker": "alex", "device": ["desk", "laptop"]}},
+            {"to": "journal"},
+            {"to": "shelf", "mirror": true}
+          ],
+          "note.create": [{"to": "notebook"}],
+          "idea.create": [{"to": "journal"}, {"to": "notebook", "mirror": true}],
+          "capture.*": [{"to": "notebook", "when": {"language": "de"}}]
+        }
+      })");
   ASSERT_TRUE(config) << config.error().text();
   const auto captures = config::Config::Load("config/capture.example.json");
   ASSERT_TRUE(captures) << captures.error().text();
@@ -185,32 +203,6 @@ TEST(RoutingConfig, FindsTheCapabilitiesThatKeysMean) {
     const auto expanded = config.Expand(kinds);
     EXPECT_EQ(expanded ? Describe(*expanded) : expanded.error().text(), expected);
   }
-}
-
-TEST(RoutingConfig, FindsSecretsInFilesAndVariables) {
-  const TempFolder home;
-  ASSERT_TRUE(file::Replace(home.Path("token"), " hidden \n"));
-  ASSERT_TRUE(file::Replace(home.Path("blank"), "\n"));
-  const std::string old_home = std::getenv("HOME") != nullptr ? std::getenv("HOME") : "";
-  ::setenv("HOME", home.path().c_str(), 1);
-  ::setenv("KESP_TEST_TOKEN", " from outside ", 1);
-  ::unsetenv("KESP_TEST_NONE");
-  const struct {
-    std::string file, variable, expected;
-  } cases[] = {
-      {"~/token", "KESP_TEST_NONE", "hidden"},
-      {home.Path("token"), "", "hidden"},
-      {"~/blank", "KESP_TEST_TOKEN", "~/blank is empty"},
-      {"~/none", "", "open " + home.Path("none") + ": No such file or directory"},
-      {"", "KESP_TEST_TOKEN", "from outside"},
-      {"", "KESP_TEST_NONE", "environment variable KESP_TEST_NONE is not set"},
-      {"", "", ""},
-  };
-  for (const auto& [file, variable, expected] : cases) {
-    const Result<std::string> secret = Secret(file, variable);
-    EXPECT_EQ(secret ? *secret : secret.error().text(), expected) << file << variable;
-  }
-  ::setenv("HOME", old_home.c_str(), 1);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "core/action.h"
 #include "core/grades.h"
+#include "core/question.h"
 
 namespace kesp::core {
 
@@ -21,13 +22,12 @@ struct DeviceQuery {
 struct DeviceValue {
   Params params;  // of the device call
   Certainty certainty;
-  std::vector<std::string> missing;           // slots still needed
-  std::string error;                          // a code such as "area_not_found"; empty when resolved
-  std::vector<std::string> candidates;        // as spoken
-  std::vector<std::string> candidate_values;  // behind each candidate
-  std::string candidate_slot;                 // the slot that the choice fills
-  bool confirm = false;                       // needs a yes before it runs
-  bool recent = false;                        // rests on the entities acted on last
+  std::vector<std::string> missing;  // slots still needed
+  std::string error;                 // a code such as "area_not_found"; empty when resolved
+  std::vector<Choice> candidates;    // which may be meant
+  std::string candidate_slot;        // the slot that the choice fills
+  bool confirm = false;              // needs a yes before it runs
+  bool recent = false;               // rests on the entities acted on last
 };
 
 class DeviceResolver {

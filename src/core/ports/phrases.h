@@ -6,10 +6,15 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/time.h"
 #include "core/card.h"
 #include "core/event.h"
+
+namespace kesp::clock {
+struct Item;
+}
 
 namespace kesp::core {
 
@@ -29,6 +34,17 @@ class Phrases {
   virtual std::string Spoken(const Card& card) const = 0;
 };
 
+class ClockPhrases {
+ public:
+  virtual ~ClockPhrases() = default;
+
+  // Names one of several timers and alarms: "den Wecker um 7 Uhr".
+  virtual std::string ClockLabel(const clock::Item& item, const Time& now) const = 0;
+
+  // What is said when it rings.
+  virtual std::string RingText(const clock::Item& item) const = 0;
+};
+
 class EventPhrases {
  public:
   virtual ~EventPhrases() = default;
@@ -39,8 +55,10 @@ class ReportedSpeech {
  public:
   virtual ~ReportedSpeech() = default;
 
-  // The clause `content` behind its introducing word in direct speech; nothing when it cannot be turned.
-  virtual std::optional<std::string> Direct(std::string_view word, std::string_view content, bool informal) const = 0;
+  // The clause `content` behind its introducing word in direct speech; nothing when it cannot be turned. `recipient` is
+  // whoever reads it, as the user named them: "frag Mama, ob er da ist" does not ask her "Bist du da?".
+  virtual std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
+                                            bool informal) const = 0;
 };
 
 class EmojiWords {
@@ -55,6 +73,9 @@ class WordLists {
 
   // The list of this key, such as "courtesy" or "noise:filler"; empty when the language has none.
   virtual std::span<const std::string> Words(std::string_view key) const = 0;
+
+  // The keys of all lists.
+  virtual std::vector<std::string_view> Keys() const = 0;
 };
 
 }  // namespace kesp::core

@@ -1,6 +1,7 @@
 // The tasks that outside agents work on.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -28,6 +29,11 @@ class TaskRegister {
 
   // Stores a new or changed task. After an error it is kept in memory only.
   virtual Result<> Save(Task task) = 0;
+
+  // Reads, changes and stores a task in one step. `change` sees the task as it stands now, and says no when its status
+  // takes no such change: then nothing is stored. Gives back the changed task, also when it is kept in memory only.
+  // `change` must not call back.
+  virtual std::optional<Task> Update(std::string_view id, const std::function<bool(Task&)>& change) = 0;
 };
 
 }  // namespace kesp::core

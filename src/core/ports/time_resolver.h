@@ -8,6 +8,7 @@
 
 #include "base/time.h"
 #include "core/grades.h"
+#include "core/window.h"
 
 namespace kesp::core {
 
@@ -38,9 +39,12 @@ class TimeResolver {
 
   virtual ~TimeResolver() = default;
 
-  // Both count from `reference` and may be called from many requests at once.
+  // All count from `reference` and may be called from many requests at once.
   virtual std::optional<Extraction> Extract(std::string_view text, const Time& reference, TimeKind kind) const = 0;
   virtual TimeValue Resolve(std::string_view phrase, const Time& reference, TimeKind kind) const = 0;
+
+  // All that a question about this time looks at: "heute Abend", "next week". Nothing when the phrase names none.
+  virtual std::optional<Window> WindowOf(std::string_view phrase, const Time& reference) const = 0;
 };
 
 }  // namespace kesp::core

@@ -1,0 +1,78 @@
+#include "capability/stored.h"
+
+#include <vector>
+
+#include "base/text.h"
+#include "capability/capability.h"
+#include "capability/target.h"
+
+namespace kesp::capability {
+namespace {
+
+Time Read(std::string_view text) { return ParseRfc3339(text).value_or(Time()); }
+
+}  // namespace
+
+Question::Question(const core::Action& query)
+    : capability_(QueriedCapability(query.capability)),
+      person_(query.capability == "query.todos" ? query.params.Text("person") : ""),
+      list_(text::Lower(query.params.Text("list"))),
+      time_{Read(query.params.Text("from")), Read(query.params.Text("to"))},
+      any_time_(time_ == core::Window()) {}
+
+bool Question::IsAbout(const core::Params& stored) const {
+  // Most queries ask for neither, and need not look into what is stored.
+  if (!list_.empty()) {
+    const std::string list = text::Lower(stored.Text("list"));
+    if (!list.empty() && list != list_) return false;
+  }
+  if (any_time_) return true;
+  const core::Event event = EventOf(stored);
+  // Whole days go by the calendar: clocks may have changed between the two ends of the time.
+  const auto before = [&event](const Time& a, const Time& b) {
+    return event.all_day ? a.Reading() < b.Reading() : a < b;
+  };
+  const bool has_begun = !time_.to.IsSet() || before(event.start, time_.to);
+  return has_begun && (!before(event.start, time_.from) || before(time_.from, event.end));
+}
+
+core::Event Question::EventOf(const core::Params& stored) const {
+  const json::Value& time = stored.values()["time"];
+  core::Event event{.title = AnswerLine("", stored),
+                    .start = Read(time["start"].TextOrEmpty()),
+                    .end = Read(time["end"].TextOrEmpty()),
+                    .location = stored.Text("location")};
+  if (const std::optional<CivilDay> day = ParseDay(time["date"].TextOrEmpty()); day && !event.start.IsSet()) {
+    event.all_day = true;
+    event.start = Time::At(CivilSecond(*day), time_.from.zone());
+    event.end = Time::At(CivilSecond(*day + 1), time_.from.zone());
+  }
+  return event;
+}
+
+std::string AnswerLine(std::string_view capability, const core::Params& params) {
+  for (const std::string_view key : {"title", "content", "text"}) {
+    if (std::string text = params.Text(key); !text.empty()) return text;
+  }
+  return std::string(capability);
+}
+
+Result<size_t> FindTitle(std::span<const std::string> titles, std::string_view spoken, std::string_view name) {
+  const std::string wanted = text::Lower(text::Trim(spoken));
+  std::vector<size_t> equal;
+  std::vector<size_t> similar;
+  for (size_t i = 0; i < titles.size(); ++i) {
+    const std::string title = text::Lower(text::Trim(titles[i]));
+    if (wanted.empty() || !title.contains(wanted)) continue;
+    similar.push_back(i);
+    if (title == wanted) equal.push_back(i);
+  }
+  const std::vector<size_t>& matches = equal.empty() ? similar : equal;
+  if (matches.size() == 1) return matches.front();
+  const std::string quoted = text::Quote(spoken);
+  return Error(matches.empty() ? Format("no open {} matches {}", name, quoted)
+                               : Format("{} open {}s match {}", matches.size(), name, quoted),
+               Failure("", true));
+}
+
+}  // namespace kesp::capability

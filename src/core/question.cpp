@@ -1,0 +1,21 @@
+#include "core/question.h"
+
+#include "base/json_fields.h"
+
+namespace kesp::core {
+
+JSON_FIELDS(Choice,
+            Field("label", &Choice::label),
+            Field("value", &Choice::value))
+
+JSON_FIELDS(Question,
+            Field("slot", &Question::slot, kOmitEmpty),
+            Field("choices", &Question::choices, kOmitEmpty),
+            Field("text", &Question::text, kOmitEmpty),
+            Field("unasked", &Question::unasked),
+            Field("request", &Question::request),
+            Field("intent", &Question::intent),
+            Field("action", &Question::action),
+            Field("expires", &Question::expires))
+
+}  // namespace kesp::core
