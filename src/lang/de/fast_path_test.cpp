@@ -366,7 +366,7 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
           {"G04", {"Erinner mich was Anna gesagt hat"}},
           {"note.create | content hab den Schlüssel bei Anna", {"Notiz hab den Schlüssel bei Anna"}},
           {"note.create | content morgen ist Müllabfuhr", {"Notiz morgen ist Müllabfuhr"}},
-          {"todo.create | title Schlüssel suchen", {"Aufgabe Schlüssel suchen", "Aufgabe: Schlüssel suchen"}},
+          {"todo.create | title Schlüssel suchen", {"Aufgabe Schlüssel suchen", "Neue Aufgabe: Schlüssel suchen"}},
           {"todo.create | title Reifen wechseln", {"Leg eine Aufgabe an Reifen wechseln"}},
           {"todo.create | person Anna | title Reifen wechseln",
            {"Aufgabe an Anna: Reifen wechseln", "Leg eine Aufgabe für Anna an Reifen wechseln"}},
@@ -382,6 +382,14 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
           {"todo.create | time bis Freitag | title Bericht | title_rest fertig machen",
            {"Aufgabe Bericht bis Freitag fertig machen"}},
       });
+}
+
+TEST(GermanFastPath, LeavesOutCourtesies) {
+  core::Expect(Understood, {{"device.off | target Licht",
+                             {"Bitte mach das Licht aus", "Mach das Licht aus, bitte.", "Hey kesp, mach das Licht aus",
+                              "Mach das Licht aus. Danke!"}},
+                            {"message.send | person Anna | text ich komme, danke | verbatim",
+                             {"Bitte schreib Anna: ich komme, danke"}}});
 }
 
 TEST(GermanFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), "testdata/sentences_de.txt"); }

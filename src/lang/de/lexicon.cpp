@@ -121,6 +121,9 @@ fastpath::Lexicon Lexicon() {
       .time_leads = {"für", "zu"},
       .time_fillers = {"am", "im", "in", "noch", "so", "denn", "eigentlich", "alles", "für", "vor", "jetzt", "gleich"},
       .hour_lead = "um",
+
+      .polite_prefixes = {"bitte", "hey kesp", "hallo kesp", "ok kesp", "okay kesp", "kesp"},
+      .trailing_fillers = {", bitte", "danke", "danke schön"},  // not "bitte" alone: "Wie bitte?"
   };
 }
 // clang-format on

@@ -10,8 +10,9 @@
 namespace kesp::lang::de {
 namespace {
 
+using core::Window;
 using requests::MailCalendar;
-using requests::MailWindow;
+using requests::Since;
 
 // Of "Anfang Mai" all of May is searched.
 constexpr std::string_view kLeads[] = {"am", "aus", "dem", "den",     "der",    "die",   "im",
@@ -36,7 +37,7 @@ const Expression kPeriod(R"(^(?:(?:(?P<past>letzte|vergangene|vorige)|diese|aktu
                          R"((?:(?P<week>woche(?:nende)?)|(?P<month>monate?s?)|jahre?s?)$)");
 
 // "3.5.", "3. Mai 2024".
-std::optional<MailWindow> FindDate(std::string_view phrase, const MailCalendar& calendar) {
+std::optional<Window> FindDate(std::string_view phrase, const MailCalendar& calendar) {
   const std::optional<Match> match = kDate.Find(phrase);
   if (!match) return std::nullopt;
   const auto number = [&match](size_t group) { return std::stoi(std::string((*match)[group])); };
@@ -47,7 +48,7 @@ std::optional<MailWindow> FindDate(std::string_view phrase, const MailCalendar& 
   return calendar.DayOfYear(month, day, number(4) < 100 ? 2000 + number(4) : number(4));
 }
 
-std::optional<MailWindow> FindPeriod(std::string_view phrase, const MailCalendar& calendar) {
+std::optional<Window> FindPeriod(std::string_view phrase, const MailCalendar& calendar) {
   const std::optional<Match> match = kPeriod.Find(phrase);
   if (!match) return std::nullopt;
   const int back = match->Has("past") ? 1 : 0;
@@ -56,7 +57,7 @@ std::optional<MailWindow> FindPeriod(std::string_view phrase, const MailCalendar
 }
 
 // The start that follows "seit".
-std::optional<MailWindow> FindStart(std::string_view phrase, const MailCalendar& calendar) {
+std::optional<Window> FindStart(std::string_view phrase, const MailCalendar& calendar) {
   if (phrase == "heute") return std::nullopt;
   if (phrase == "letzter woche") return calendar.Week(1);
   if (phrase == "letztem monat") return calendar.Month(1);
@@ -70,7 +71,7 @@ std::optional<MailWindow> FindStart(std::string_view phrase, const MailCalendar&
 
 }  // namespace
 
-std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
+std::optional<Window> MailWhen(std::string_view phrase, const Time& now) {
   const MailCalendar calendar(now);
   const std::string lower = text::Lower(text::Trim(phrase));
   std::string_view rest = lower;
@@ -78,7 +79,7 @@ std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
 
   const bool before = time::Take(rest, "vor dem");
   if (!before) rest = requests::WithoutLeads(rest, kLeads);
-  std::optional<MailWindow> window = FindDate(rest, calendar);
+  std::optional<Window> window = FindDate(rest, calendar);
   if (!window) window = NamedMonth(rest, kMonths, calendar);
   if (before) return window.transform(requests::Before);
   if (window) return window;
@@ -86,6 +87,9 @@ std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
   if (const std::optional<int> back = time::Find(kDays, rest)) return calendar.Day(*back);
   if (const auto period = FindPeriod(rest, calendar)) return period;
   if (!time::Take(rest, "letzten") && !time::Take(rest, "vergangenen")) return std::nullopt;
+  if (const auto* const weekday = std::ranges::find(kWeekdays, rest); weekday != kWeekdays.end()) {
+    return calendar.WeekdayBefore(static_cast<Weekday>(weekday - kWeekdays.begin()));
+  }
   const std::optional<int64_t> days = requests::CountDays(rest, kNumbers, kUnits);
   if (!days) return std::nullopt;
   return Since(calendar.Day(*days - 1));  // today is one of them

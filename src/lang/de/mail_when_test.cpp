@@ -23,6 +23,7 @@ TEST(GermanMailWhen, CountsByTheCalendar) {
                    {"2024-06-11..2024-06-12", {"gestern", "von gestern"}},
                    {"2024-06-10..2024-06-11", {"vorgestern"}},
                    {"2024-06-11..", {"seit gestern"}},
+                   {"2024-06-05..2024-06-06", {"letzten Mittwoch", "vom vergangenen Mittwoch"}},
                    {"2024-06-10..", {"seit Montag", "seit vorgestern"}},
                    {"2024-06-12..", {"seit Mittwoch"}},
                    {"2024-06-03..", {"seit letzter Woche"}},

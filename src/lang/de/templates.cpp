@@ -331,9 +331,11 @@ std::vector<fastpath::Template> TaskTemplates() {
       {.id = "todo.for",
        .patterns =
            {
-               "[<todoverb>] [<self>] [<art>] [neues] <todo> <fuer> {person=mich} [an] [{_capverb}] [(:|,)] {tt}",
-               "[<todoverb>] [<self>] [<art>] [neues] <todo> (<fuer> [(den|die)]|fürs) {person} [an] [(:|,)] {tt}",
-               "[<art>] [neues] <todo> an {person} [(:|,)] {tt}",
+               "[<todoverb>] [<self>] [<art>] [(neue|neues)] <todo> <fuer> {person=mich} [an] [{_capverb}] [(:|,)] "
+               "{tt}",
+               "[<todoverb>] [<self>] [<art>] [(neue|neues)] <todo> (<fuer> [(den|die)]|fürs) {person} [an] [(:|,)] "
+               "{tt}",
+               "[<art>] [(neue|neues)] <todo> an {person} [(:|,)] {tt}",
            }},
       {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}, .objection = NoTask},
       {.id = "reminder.self", .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}"}},
@@ -341,10 +343,11 @@ std::vector<fastpath::Template> TaskTemplates() {
       {.id = "todo.self",
        .patterns =
            {
-               "[(neues|ein|eine)] <todo> ({time=bis [<capnext>] (<capday>)}|[für] {time=[<capnext>] (<capday>)}) "
+               "[(ein|eine)] [(neue|neues)] <todo> ({time=bis [<capnext>] (<capday>)}|[für] {time=[<capnext>] "
+               "(<capday>)}) "
                "[{_capverb}] [(:|,)] {tt}",
-               "<todoverb> [<self>] [<art>] [neues] <todo> [an] [(:|,)] {tt}",
-               "[(neues|ein|eine)] <todo> [{_capverb}] [(:|,)] {tt}",
+               "<todoverb> [<self>] [<art>] [(neue|neues)] <todo> [an] [(:|,)] {tt}",
+               "[(ein|eine)] [(neue|neues)] <todo> [{_capverb}] [(:|,)] {tt}",
                "als <todo> {_capverb} [(:|,)] {tt}",
            }},
       {.id = "todo.complete",

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "core/window.h"
 #include "lang/time/extract.h"
 #include "lang/time/resolver.h"
 
@@ -16,5 +17,9 @@ time::Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind 
 // The time phrase inside an utterance.
 std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Time& now, core::TimeKind kind,
                                             const time::Options& options);
+
+// All that a question about this time looks at, which may have passed: "heute Abend", "letzte Woche". Nothing when the
+// phrase names none.
+std::optional<core::Window> WindowOf(std::string_view phrase, const Time& now, const time::Options& options);
 
 }  // namespace kesp::lang::de

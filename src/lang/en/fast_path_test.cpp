@@ -44,6 +44,7 @@ TEST(EnglishFastPath, Questions) {
           {"query.list | list shopping list", {"What's on my shopping list?", "Whats on the shopping list"}},
           {"-", {"Read me the groceries"}},
           {"query.todos | person i", {"what do i have to do?", "what do i have open"}},
+          {"query.todos", {"What's on my to-do list?", "What are my to-dos?", "What are my tasks"}},
           {"query.todos | person my wife", {"What does my wife have left?"}},
           {"agent.status | topic quote", {"Is Zededa done with the quote?"}},
           {"query.calendar | time this week | +customer", {"What customer appointments do I have this week?"}},

@@ -10,14 +10,15 @@
 namespace kesp::lang::en {
 namespace {
 
+using core::Window;
 using requests::MailCalendar;
-using requests::MailWindow;
+using requests::Since;
 
 constexpr std::string_view kLeads[] = {"during", "from", "in", "over", "the", "within"};
 
 struct Period {
   std::string_view phrase;
-  MailWindow (MailCalendar::*window)(int64_t back) const;
+  Window (MailCalendar::*window)(int64_t back) const;
   int back;
 };
 
@@ -43,13 +44,13 @@ constexpr time::ValueWord kNumbers[] = {
 
 constexpr time::ValueWord kUnits[] = {{"days", 1}, {"weeks", 7}};
 
-std::optional<MailWindow> FindPeriod(std::string_view phrase, const MailCalendar& calendar) {
+std::optional<Window> FindPeriod(std::string_view phrase, const MailCalendar& calendar) {
   const auto* const period = std::ranges::find(kPeriods, phrase, &Period::phrase);
   if (period == std::end(kPeriods)) return std::nullopt;
   return (calendar.*period->window)(period->back);
 }
 
-std::optional<MailWindow> SinceWhen(std::string_view start, const MailCalendar& calendar) {
+std::optional<Window> SinceWhen(std::string_view start, const MailCalendar& calendar) {
   if (const auto* const weekday = std::ranges::find(kWeekdays, start); weekday != kWeekdays.end()) {
     return Since(calendar.LastWeekday(static_cast<Weekday>(weekday - kWeekdays.begin())));
   }
@@ -59,7 +60,7 @@ std::optional<MailWindow> SinceWhen(std::string_view start, const MailCalendar& 
 
 }  // namespace
 
-std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
+std::optional<Window> MailWhen(std::string_view phrase, const Time& now) {
   const MailCalendar calendar(now);
   const std::string lower = text::Lower(text::Trim(phrase));
   std::string_view rest = requests::WithoutLeads(lower, kLeads);
@@ -68,6 +69,9 @@ std::optional<MailWindow> MailWhen(std::string_view phrase, const Time& now) {
   if (const auto month = NamedMonth(rest, kMonths, calendar)) return month;
 
   if (!time::Take(rest, "last") && !time::Take(rest, "past")) return std::nullopt;
+  if (const auto* const weekday = std::ranges::find(kWeekdays, rest); weekday != kWeekdays.end()) {
+    return calendar.WeekdayBefore(static_cast<Weekday>(weekday - kWeekdays.begin()));
+  }
   const std::optional<int64_t> days = requests::CountDays(rest, kNumbers, kUnits);
   if (!days) return std::nullopt;
   return Since(calendar.Day(*days - 1));  // today is one of them

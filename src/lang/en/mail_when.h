@@ -11,6 +11,6 @@ namespace kesp::lang::en {
 
 // The time that a phrase such as "since last week" names, counted from `now` by the days of its zone; nothing for a
 // phrase that is not understood.
-std::optional<requests::MailWindow> MailWhen(std::string_view phrase, const Time& now);
+std::optional<core::Window> MailWhen(std::string_view phrase, const Time& now);
 
 }  // namespace kesp::lang::en

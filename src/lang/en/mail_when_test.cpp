@@ -28,6 +28,7 @@ TEST(EnglishMailWhen, CountsByTheCalendar) {
                    {"2026-03-09..", {"since last week"}},
                    {"2026-03-17..", {"since yesterday"}},
                    {"2026-03-16..", {"since monday"}},
+                   {"2026-03-11..2026-03-12", {"last Wednesday"}},
                    {"2026-03-18..", {"since Wednesday"}},
                    {"2026-03-12..",
                     {"since thursday", "the last 7 days", "from the last seven days", "within the last seven days"}},

@@ -95,6 +95,8 @@ std::vector<fastpath::Template> QueryTemplates() {
            {
                "what (does|has) {person} [(got|have)] (open|to do|left|on (his|her|their) plate)",
                "what (do|have) {person=i} [(got|have)] (open|to do|left)",
+               "(what is|what's) on my <todo> list",
+               "what are my (todos|tasks)",
                "(do|have) {person=i} [(got|have)] (a|any) <todo> (for|about|regarding) {topic}",
            }},
       {.id = "agent.status",

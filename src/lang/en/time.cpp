@@ -6,11 +6,14 @@
 #include <utility>
 
 #include "base/text.h"
+#include "lang/en/mail_when.h"
 #include "lang/en/translate.h"
 #include "lang/time/calendar.h"
 #include "lang/time/days.h"
 #include "lang/time/grammar.h"
+#include "lang/time/question.h"
 #include "lang/time/tokens.h"
+#include "lang/time/window.h"
 
 namespace kesp::lang::en {
 namespace {
@@ -143,6 +146,19 @@ Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, 
   result.reason = English(result.reason);
   for (Result& other : result.alternatives) other.reason = English(other.reason);
   return result;
+}
+
+std::optional<core::Window> WindowOf(std::string_view phrase, const Time& now, const time::Options& options) {
+  if (phrase.size() > kMaxBytes) return std::nullopt;
+  const time::Resolver resolver(time::English(), now, core::TimeKind::kDeadline, options);
+  const Translation translation = Translate(phrase, core::TimeKind::kDeadline);
+  auto question = translation.error.empty() ? time::ReadQuestion(translation.text, time::English()) : std::nullopt;
+  if (question && question->special != time::Special::kPast) {
+    TakeNextWeeks(resolver, *question);
+    return time::WindowOf(resolver, *question);
+  }
+  const auto past = MailWhen(phrase, resolver.now);
+  return past && past->from.IsSet() && past->to.IsSet() ? past : std::nullopt;
 }
 
 }  // namespace kesp::lang::en

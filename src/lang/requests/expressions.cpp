@@ -81,7 +81,7 @@ Phrases Filter::Add(std::vector<std::string> patterns) {
 }
 
 void Filter::Warm(const Context& context) const {
-  set();
+  set().In("");
   for (const Expression& expression : expressions_) {
     if (!context.Alive()) return;
     expression.In("");

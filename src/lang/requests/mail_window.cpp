@@ -18,41 +18,46 @@ const Expression kMonth(R"(^(\p{L}+)(?:\s+(\d{4}))?$)");
 
 MailCalendar::MailCalendar(const Time& now) : today_(time::DayOf(now)), zone_(now.zone()) {}
 
-MailWindow MailCalendar::Day(int64_t back) const { return Between(today_ - back, today_ - back + 1); }
+core::Window MailCalendar::Day(int64_t back) const { return Between(today_ - back, today_ - back + 1); }
 
-MailWindow MailCalendar::Week(int64_t back) const {
+core::Window MailCalendar::Week(int64_t back) const {
   const CivilDay monday = time::MondayOf(today_) - 7 * back;
   return Between(monday, monday + 7);
 }
 
-MailWindow MailCalendar::Month(int64_t back) const {
+core::Window MailCalendar::Month(int64_t back) const {
   const CivilMonth month = CivilMonth(today_) - back;
   return Between(CivilDay(month), CivilDay(month + 1));
 }
 
-MailWindow MailCalendar::Year(int64_t back) const {
+core::Window MailCalendar::Year(int64_t back) const {
   const int64_t year = today_.year() - back;
   return Between(CivilDay(year), CivilDay(year + 1));
 }
 
-MailWindow MailCalendar::LastWeekday(Weekday weekday) const {
+core::Window MailCalendar::LastWeekday(Weekday weekday) const {
   const CivilDay day = time::NextWeekday(today_, weekday) - 7;
   return Between(day, day + 1);
 }
 
-MailWindow MailCalendar::MonthOfYear(int month, std::optional<int> year) const {
+core::Window MailCalendar::WeekdayBefore(Weekday weekday) const {
+  const CivilDay day = time::NextWeekday(today_ - 1, weekday) - 7;
+  return Between(day, day + 1);
+}
+
+core::Window MailCalendar::MonthOfYear(int month, std::optional<int> year) const {
   const int64_t latest = month > today_.month() ? today_.year() - 1 : today_.year();
   const CivilMonth first(year ? *year : latest, month);
   return Between(CivilDay(first), CivilDay(first + 1));
 }
 
-MailWindow MailCalendar::DayOfYear(int month, int day, std::optional<int> year) const {
+core::Window MailCalendar::DayOfYear(int month, int day, std::optional<int> year) const {
   CivilDay found(year ? *year : today_.year(), month, day);
   if (!year && found > today_) found = CivilDay(today_.year() - 1, month, day);
   return Between(found, found + 1);
 }
 
-MailWindow MailCalendar::Between(const CivilDay& from, const CivilDay& to) const {
+core::Window MailCalendar::Between(const CivilDay& from, const CivilDay& to) const {
   return {.from = Time::At(CivilSecond(from), zone_), .to = Time::At(CivilSecond(to), zone_)};
 }
 
@@ -74,8 +79,8 @@ std::optional<int64_t> CountDays(std::string_view text, std::span<const time::Va
   return int64_t{number} * *unit;
 }
 
-std::optional<MailWindow> NamedMonth(std::string_view text, std::span<const time::ValueWord> months,
-                                     const MailCalendar& calendar) {
+std::optional<core::Window> NamedMonth(std::string_view text, std::span<const time::ValueWord> months,
+                                       const MailCalendar& calendar) {
   const std::optional<Match> match = kMonth.Find(text);
   const std::optional<int> month = match ? time::Find(months, (*match)[1]) : std::nullopt;
   if (!month) return std::nullopt;

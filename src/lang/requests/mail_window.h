@@ -7,19 +7,14 @@
 #include <string_view>
 
 #include "base/time.h"
+#include "core/window.h"
 #include "lang/time/durations.h"
 
 namespace kesp::lang::requests {
 
-// From `from` on and before `to`. An unset time is no limit.
-struct MailWindow {
-  Time from;
-  Time to;
-};
-
 // All that came since the window's start, and all that came before it.
-inline MailWindow Since(const MailWindow& window) { return {.from = window.from}; }
-inline MailWindow Before(const MailWindow& window) { return {.to = window.from}; }
+inline core::Window Since(const core::Window& window) { return {.from = window.from}; }
+inline core::Window Before(const core::Window& window) { return {.to = window.from}; }
 
 // The days, weeks, months and years around a moment. All run from midnight to midnight in its zone.
 class MailCalendar final {
@@ -27,20 +22,23 @@ class MailCalendar final {
   explicit MailCalendar(const Time& now);
 
   // The one that lies so many back; 0 is the current one. Weeks begin on Monday.
-  MailWindow Day(int64_t back) const;
-  MailWindow Week(int64_t back) const;
-  MailWindow Month(int64_t back) const;
-  MailWindow Year(int64_t back) const;
+  core::Window Day(int64_t back) const;
+  core::Window Week(int64_t back) const;
+  core::Window Month(int64_t back) const;
+  core::Window Year(int64_t back) const;
 
   // The latest such day, which may be today.
-  MailWindow LastWeekday(Weekday weekday) const;
+  core::Window LastWeekday(Weekday weekday) const;
+
+  // The latest one that is over: "last Monday".
+  core::Window WeekdayBefore(Weekday weekday) const;
 
   // Without a year, the latest such month or day that has begun. Of 31 April it makes 1 May.
-  MailWindow MonthOfYear(int month, std::optional<int> year) const;
-  MailWindow DayOfYear(int month, int day, std::optional<int> year) const;
+  core::Window MonthOfYear(int month, std::optional<int> year) const;
+  core::Window DayOfYear(int month, int day, std::optional<int> year) const;
 
  private:
-  MailWindow Between(const CivilDay& from, const CivilDay& to) const;
+  core::Window Between(const CivilDay& from, const CivilDay& to) const;
 
   const CivilDay today_;
   const Zone zone_;
@@ -54,7 +52,7 @@ std::optional<int64_t> CountDays(std::string_view text, std::span<const time::Va
                                  std::span<const time::ValueWord> units);
 
 // The month that "march" or "märz 2024" names; nothing for any other text.
-std::optional<MailWindow> NamedMonth(std::string_view text, std::span<const time::ValueWord> months,
-                                     const MailCalendar& calendar);
+std::optional<core::Window> NamedMonth(std::string_view text, std::span<const time::ValueWord> months,
+                                       const MailCalendar& calendar);
 
 }  // namespace kesp::lang::requests

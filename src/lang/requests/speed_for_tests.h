@@ -3,8 +3,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <chrono>
 #include <functional>
 #include <memory>
 #include <span>
@@ -14,6 +12,7 @@
 #include <vector>
 
 #include "base/file.h"
+#include "base/measure_for_tests.h"
 #include "base/text.h"
 #include "lang/requests/language.h"
 
@@ -42,24 +41,10 @@ inline void AskAll(const Language& language, std::string_view text) {
   benchmark::DoNotOptimize(MailRequest(sentence, language.mail));
 }
 
-// Times each sentence alone: how many microseconds half of them stay under, and 99 of 100.
+// Of a file with a sentence on each line.
 inline void MeasureEach(benchmark::State& state, const std::string& file, const Understand& understand) {
   const std::string text = file::Read(file).value();
-  const std::vector<std::string_view> sentences = text::Split(text::Trim(text), "\n");
-  std::ranges::for_each(sentences, understand);
-  std::vector<double> times;
-  for (auto _ : state) {
-    for (const std::string_view sentence : sentences) {
-      const auto start = std::chrono::steady_clock::now();
-      understand(sentence);
-      const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
-      times.push_back(time.count());
-    }
-  }
-  std::ranges::sort(times);
-  state.counters["median_us"] = times[times.size() / 2];
-  state.counters["p99_us"] = times[times.size() * 99 / 100];
-  state.counters["sentences"] = static_cast<double>(sentences.size());
+  kesp::MeasureEach(state, text::Split(text::Trim(text), "\n"), understand);
 }
 
 // Makes the benchmarks; true, so that a constant can be its result.

@@ -14,6 +14,7 @@
 #include "base/text.h"
 #include "core/corpus_for_tests.h"
 #include "core/ports/time_resolver.h"
+#include "core/window.h"
 #include "lang/time/extract.h"
 #include "lang/time/options.h"
 #include "lang/time/result.h"
@@ -59,6 +60,22 @@ inline void Expect(const Parser& parse, core::TimeKind kind, std::string_view no
   SCOPED_TRACE(Format("said at {}", now));
   const Time reference = *ParseRfc3339(now);
   core::Expect([&](std::string_view phrase) { return Told(parse(phrase, reference, kind, options)); }, cases);
+}
+
+using Asked = std::function<std::optional<core::Window>(std::string_view phrase, const Time& now, const Options&)>;
+
+// What questions look at: "2026-03-13T18:00..2026-03-14", without midnights, and "-" for nothing.
+inline void ExpectWindows(const Asked& window_of, std::string_view now, const std::vector<core::Case>& cases) {
+  SCOPED_TRACE(Format("said at {}", now));
+  const auto shown = [](const Time& time) {
+    const std::string text = Shown(time);
+    return text.ends_with("T00:00") ? text.substr(0, 10) : text;
+  };
+  const auto told = [&](std::string_view phrase) {
+    const auto window = window_of(phrase, *ParseRfc3339(now), {});
+    return window ? Format("{}..{}", shown(window->from), shown(window->to)) : "-";
+  };
+  core::Expect(told, cases);
 }
 
 // Each utterance has its time phrase in brackets, as in "ruf Anna [morgen] an".

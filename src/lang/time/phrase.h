@@ -139,6 +139,7 @@ struct Phrase {
   int count = 0;                 // of its occurrences
   std::optional<EventSpec> event;
   std::optional<HolRelSpec> hol_rel;
+  bool in_weeks = false;  // the day was said in weeks from today: "in zwei Wochen"
 };
 
 }  // namespace kesp::lang::time

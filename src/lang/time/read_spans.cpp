@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "lang/time/reader.h"
 
 namespace kesp::lang::time {
@@ -52,6 +54,7 @@ bool Reader::ReadSpan() {
   const Said<Duration> span = LengthAt(1);
   if (!span) return false;
   phrase_.span = span.value;
+  if (std::exchange(until_, false)) phrase_.deadline = true;
   return Take(1 + span.length);
 }
 
@@ -67,7 +70,9 @@ bool Reader::ReadOffset() {
     const std::string_view said = At(1).source;
     offset.off_rounded = days == 1 && (said == "acht" || said == "vierzehn");
     if (offset.off_rounded) offset.off_days = match.number / 7 * 7;
-    return TakeWeeks(match.length, offset) || TakeDay(match.length, offset);
+    if (!TakeWeeks(match.length, offset) && !TakeDay(match.length, offset)) return false;
+    phrase_.in_weeks = days == 7;
+    return true;
   }
   return false;
 }

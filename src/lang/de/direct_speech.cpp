@@ -1,0 +1,157 @@
+// "dass ich später komme" is "Ich komme später.": the verb moves behind the first part of the clause, in a question
+// before it. What is made here goes out in the user's name, so a clause whose parts are not beyond doubt gives nothing.
+#include <algorithm>
+#include <span>
+
+#include "base/contains.h"
+#include "base/text.h"
+#include "lang/de/direct_speech_front.h"
+#include "lang/de/direct_speech_verbs.h"
+#include "lang/de/speech.h"
+#include "lang/speech/clause.h"
+#include "lang/speech/reader.h"
+
+namespace kesp::lang::de {
+namespace {
+
+using speech::IsCapitalized;
+using speech::Joined;
+using speech::Reader;
+using Words = std::span<const std::string_view>;
+
+// They may mean whoever reads them, who would take them for somebody else.
+constexpr std::string_view kOthers[] = {
+    "sie",   "ihr",    "ihre",   "ihren",  "ihrem",  "ihrer", "ihres", "ihnen", "du",    "dich",  "dir",   "dein",
+    "deine", "deinen", "deinem", "deiner", "deines", "euch",  "euer",  "eure",  "euren", "eurem", "eurer", "eures",
+};
+
+// Likewise, but no woman is meant.
+constexpr std::string_view kHim[] = {"er", "ihn", "ihm", "seine", "seinen", "seinem", "seiner", "seines"};
+
+// They open another clause, said without a pause.
+constexpr std::string_view kOpeners[] = {
+    "ich",    "wir",  "man",  "dass",  "daß",   "ob", "wenn",  "weil", "falls", "sobald", "solange", "nachdem", "bevor",
+    "obwohl", "denn", "wann", "warum", "wieso", "wo", "wohin", "wer",  "wem",   "wen",    "aber",    "sondern",
+};
+
+constexpr std::string_view kJoiners[] = {"und", "oder", "aber", "sondern"};
+constexpr std::string_view kSpeakers[] = {"ich", "wir", "man"};
+
+// No other verb follows these, as one may follow "einkaufen" ("einkaufen gehen wollen"). "sein Auto" is somebody's.
+constexpr std::string_view kLastVerbs[] = {"sein", "haben", "werden", "worden"};
+
+// "Brot und Milch", not "müde und hungrig", which looks like verbs.
+bool JoinsNouns(Words words, size_t joiner) {
+  if (joiner == 0 || joiner + 1 == words.size()) return false;
+  const std::string_view before = words[joiner - 1];
+  return IsCapitalized(before) || IsTime(before) || speech::IsNumber(before);
+}
+
+// "gehen" and "gegangen" of "einkaufen gehen will" and "einkaufen gegangen ist".
+bool ContinuesVerb(std::string_view word) {
+  if (const auto verb = FindVerb(word)) return verb->infinitive;
+  const bool is_participle = word.starts_with("ge") && (word.ends_with('n') || word.ends_with('t')) && !IsTime(word);
+  return is_participle || Contains(kLastVerbs, word);
+}
+
+bool MayMean(std::string_view word, Reader reader) {
+  return Contains(kOthers, word) || (Contains(kHim, word) && reader != Reader::kWoman);
+}
+
+// "er" of "sag Max, dass er anrufen soll"
+bool IsAboutReader(std::string_view subject, Reader reader) {
+  return subject == "sie" ? reader != Reader::kMan : MayMean(text::Lower(subject), reader);
+}
+
+// Whether these words, which stand between the first part and `last`, hold no clause of their own and nobody whom the
+// reader would take for somebody else.
+bool IsPlain(Words words, const Verb& last, Reader reader) {
+  for (size_t i = 0; i < words.size(); ++i) {
+    const std::string word = text::Lower(words[i]);
+    const Words later = words.subspan(i + 1);
+    if (MayMean(word, reader) || Contains(kOpeners, word)) return false;
+    if (Contains(kLastVerbs, word) && !later.empty()) return false;
+    if (Contains(kJoiners, word) && !JoinsNouns(words, i)) return false;
+    if (const auto verb = FindVerb(words[i])) {
+      if (!last.helper || !(verb->infinitive || verb->participle)) return false;
+      if (!std::ranges::all_of(later, ContinuesVerb)) return false;
+    }
+  }
+  return true;
+}
+
+struct Clause {
+  Words front;
+  Words middle;
+  Verb verb;
+};
+
+std::optional<Clause> Parse(Words words, bool is_question, Reader reader) {
+  if (words.size() < 2) return std::nullopt;
+  const Words before = words.first(words.size() - 1);
+  const std::optional<Verb> verb = FindVerb(words.back());
+  if (!verb || (verb->infinitive && before.back() == "zu")) return std::nullopt;
+
+  const std::optional<Front> front = is_question ? FirstPronoun(words) : FirstPart(words);
+  if (!front || (front->verb & verb->subjects) == 0) return std::nullopt;
+  const Clause clause{before.first(front->length), before.subspan(front->length), *verb};
+  return IsPlain(clause.middle, *verb, reader) ? std::optional(clause) : std::nullopt;
+}
+
+// Where the next clause begins with its "und": "ich koche und wir essen". Others are not told from a list of things.
+size_t NextClause(Words words) {
+  for (size_t i = 0; i + 1 < words.size(); ++i) {
+    if (Contains(kJoiners, words[i]) && Contains(kSpeakers, words[i + 1])) return i;
+  }
+  return words.size();
+}
+
+std::optional<std::string> Statement(Words words, Reader reader) {
+  const size_t end = NextClause(words);
+  const auto clause = Parse(words.first(end), false, reader);
+  if (!clause || IsAboutReader(clause->front.front(), reader)) return std::nullopt;
+  std::string statement = text::OneLine(
+      Format("{} {} {} {}", Joined(clause->front), clause->verb.finite, Joined(clause->middle), clause->verb.prefix));
+  if (end == words.size()) return statement;
+
+  const auto next = Statement(words.subspan(end + 1), reader);
+  if (!next) return std::nullopt;
+  const std::string_view joiner = words[end];
+  const bool needs_comma = joiner == "aber" || joiner == "sondern";
+  return Format("{}{} {} {}", statement, needs_comma ? "," : "", joiner, *next);
+}
+
+std::optional<std::string> Question(Words words, Reader reader, bool informal) {
+  const auto clause = Parse(words, true, reader);
+  if (!clause || Contains(words, std::string_view("oder"))) return std::nullopt;
+  std::string subject = text::Lower(Joined(clause->front));
+  std::string verb = clause->verb.finite;
+  if (!subject.empty() && IsAboutReader(words.front(), reader)) {
+    if (!informal || words.front() == "Sie" || clause->verb.second.empty() ||
+        Contains(clause->middle, std::string_view("sich"))) {
+      return std::nullopt;
+    }
+    subject = "du";
+    verb = clause->verb.second;
+  }
+  return text::OneLine(Format("{} {} {} {}", verb, subject, Joined(clause->middle), clause->verb.prefix));
+}
+
+}  // namespace
+
+std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
+                                  bool informal) {
+  const std::string opener = text::Lower(text::Trim(word));
+  const bool is_question = opener == "ob";
+  const std::vector<std::string_view> words = speech::ClauseWords(content);
+  if (words.empty() || content.contains('\'') || content.contains("’")) return std::nullopt;
+  if (!is_question && opener != "dass" && opener != "daß") return std::nullopt;
+
+  const Reader reader = speech::ReaderOf(recipient);
+  const auto sentence = is_question ? Question(words, reader, informal) : Statement(words, reader);
+  if (!sentence) return std::nullopt;
+  const std::string_view mark = is_question ? "?" : sentence->ends_with('.') ? "" : ".";  // "am 3.3."
+  return text::Capitalized(*sentence) + std::string(mark);
+}
+
+}  // namespace kesp::lang::de

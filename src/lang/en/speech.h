@@ -1,0 +1,20 @@
+// What only English brings for speaking: direct speech, the names of emoji, and the word lists by which sentences are
+// judged.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "lang/speech/language.h"
+
+namespace kesp::lang::en {
+
+const speech::Language& Speech();
+
+// The parts, a source file each.
+std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
+                                  bool informal);
+speech::WordMap WordLists();
+
+}  // namespace kesp::lang::en

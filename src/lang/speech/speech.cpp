@@ -1,0 +1,100 @@
+#include "lang/speech/speech.h"
+
+#include <ranges>
+#include <utility>
+#include <vector>
+
+#include "base/contains.h"
+#include "lang/speech/sentences.h"
+
+namespace kesp::lang::speech {
+namespace {
+
+using Sayer = Sentence (*)(const Grammar&, const core::Action&);
+
+// The first that knows an action speaks for it.
+constexpr Sayer kAnswers[] = {SayWeb, SayCoder, SayMessages, SayMail, SayCall, SayClock, SayDevice, SayEvent};
+constexpr Sayer kConfirmations[] = {ConfirmCall,    ConfirmClock, ConfirmDevice, ConfirmEvent,
+                                    ConfirmMessage, ConfirmMail,  ConfirmSending};
+
+Sentence First(std::span<const Sayer> sayers, const Grammar& grammar, const core::Action& action) {
+  for (const Sayer sayer : sayers) {
+    if (Sentence sentence = sayer(grammar, action)) return sentence;
+  }
+  return std::nullopt;
+}
+
+WordMap Merged(WordMap lists, const WordMap& more) {
+  for (const auto& [key, words] : more) lists[key].insert(lists[key].end(), words.begin(), words.end());
+  return lists;
+}
+
+}  // namespace
+
+Speech::Speech(const Language& language, Settings settings)
+    : language_(language), settings_(std::move(settings)), words_(Merged(language.words(), settings_.custom.words)) {}
+
+Grammar Speech::At(const Time& now, std::string_view speaker) const {
+  return Grammar(language_, settings_, now, speaker);
+}
+
+std::string Speech::Spoken(const core::Card& card) const {
+  if (!card.question.empty()) return card.question;
+  const Time now = card.recorded_at.IsSet() ? card.recorded_at : card.at.IsSet() ? card.at : settings_.now();
+  const Grammar grammar = At(now, card.speaker);
+  std::vector<std::string> sentences;
+  for (const core::Action& action : card.actions) {
+    const Sentence said = First(kAnswers, grammar, action);
+    std::string sentence = said ? *said : SayOutcome(grammar, action);
+    if (!sentence.empty() && !Contains(sentences, sentence)) sentences.push_back(std::move(sentence));
+  }
+  return text::Join(sentences, " ");
+}
+
+std::string Speech::Confirm(const core::Action& action) const {
+  const Result<Time> now = ParseRfc3339(action.params.Text("now"));
+  const Grammar grammar = At(now ? *now : settings_.now());
+  return First(kConfirmations, grammar, action).value_or(grammar.Say("Soll ich das so machen?", "Should I go ahead?"));
+}
+
+std::string Speech::Question(std::string_view capability, std::span<const std::string> missing,
+                             std::span<const std::string> candidates) const {
+  return speech::Question(At(settings_.now()), capability, missing, candidates);
+}
+
+std::string Speech::CallQuestion(const core::Action& action, std::span<const std::string> options) const {
+  return speech::CallQuestion(At(settings_.now()), action, options);
+}
+
+std::string Speech::PhoneLabel(std::string_view kind) const { return speech::PhoneLabel(At(settings_.now()), kind); }
+
+std::string Speech::ClockLabel(const clock::Item& item, const Time& now) const {
+  return speech::ClockLabel(At(now), item);
+}
+
+std::string Speech::RingText(const clock::Item& item) const { return speech::RingText(At(settings_.now()), item); }
+
+std::string Speech::EventLabel(const core::Event& event, const Time& now) const {
+  return speech::EventLabel(At(now), event);
+}
+
+std::optional<std::string> Speech::Direct(std::string_view word, std::string_view content, std::string_view recipient,
+                                          bool informal) const {
+  return language_.direct(word, content, recipient, informal);
+}
+
+std::optional<std::string> Speech::Emoji(std::string_view word) const {
+  return requests::FindEmoji(word, language_.emoji());
+}
+
+std::span<const std::string> Speech::Words(std::string_view key) const {
+  const auto list = words_.find(key);
+  return list == words_.end() ? std::span<const std::string>() : list->second;
+}
+
+std::vector<std::string_view> Speech::Keys() const {
+  const auto keys = std::views::keys(words_);
+  return {keys.begin(), keys.end()};
+}
+
+}  // namespace kesp::lang::speech

@@ -1,0 +1,68 @@
+#include "lang/time/times.h"
+
+#include <string>
+#include <utility>
+
+#include "base/text.h"
+
+namespace kesp::lang::time {
+namespace {
+
+// "2026-03-11 09:30", or the day alone; empty for a reading that has neither.
+std::string Told(const Result& reading) {
+  if (!reading.start) return reading.date;
+  const CivilSecond start = reading.start->Reading();
+  return Format("{:04}-{:02}-{:02} {:02}:{:02}", start.year(), start.month(), start.day(), start.hour(),
+                start.minute());
+}
+
+core::TimeValue ValueOf(Result result) {
+  core::TimeValue value = {.type = std::move(result.type),
+                           .start = result.start ? result.start : result.dtstart,
+                           .end = result.end,
+                           .date = std::move(result.date),
+                           .rrule = std::move(result.rrule),
+                           .certainty = std::move(result.certainty),
+                           .rules = std::move(result.rules),
+                           .reason = std::move(result.reason)};
+  if (value.date.empty() && value.type == type::kAllDay) value.date = std::move(result.from);
+  for (const Result& reading : result.alternatives) {
+    if (std::string told = Told(reading); !told.empty()) value.alternatives.push_back(std::move(told));
+  }
+  return value;
+}
+
+size_t StartOf(std::string_view phrase, std::string_view text) {
+  return static_cast<size_t>(phrase.data() - text.data());
+}
+
+}  // namespace
+
+Times::Times(const Grammar& grammar, Options options) : grammar_(grammar), options_(std::move(options)) {}
+
+std::optional<core::TimeResolver::Extraction> Times::Extract(std::string_view text, const Time& reference,
+                                                             core::TimeKind kind) const {
+  std::optional<time::Extraction> found = grammar_.extract(text, reference, kind, options_);
+  if (!found) return std::nullopt;
+  const size_t start = StartOf(found->phrase, text);
+  const std::string rest = Format("{} {}", text.substr(0, start), text.substr(start + found->phrase.size()));
+  return Extraction{std::string(found->phrase), text::OneLine(rest), ValueOf(std::move(found->result))};
+}
+
+core::TimeValue Times::Resolve(std::string_view phrase, const Time& reference, core::TimeKind kind) const {
+  return ValueOf(grammar_.parse(phrase, reference, kind, options_));
+}
+
+std::optional<core::Window> Times::WindowOf(std::string_view phrase, const Time& reference) const {
+  return grammar_.window(phrase, reference, options_);
+}
+
+std::optional<fastpath::TimeExtractor::Phrase> Times::FindTime(std::string_view text, core::TimeKind kind,
+                                                               const Time& reference) const {
+  const std::optional<time::Extraction> found = grammar_.extract(text, reference, kind, options_);
+  if (!found) return std::nullopt;
+  const size_t start = StartOf(found->phrase, text);
+  return Phrase{.start = start, .end = start + found->phrase.size()};
+}
+
+}  // namespace kesp::lang::time
