@@ -1,0 +1,111 @@
+// What was decided is done by the target of its capability.
+#include <utility>
+
+#include "base/contains.h"
+#include "base/text.h"
+#include "pipeline/road/domain.h"
+#include "pipeline/road/todos.h"
+
+namespace kesp::pipeline {
+namespace {
+
+using capability::Target;
+
+Reply Read(Command command, Target& target) {
+  core::Params& params = command.action.params;
+  const bool is_about_events = capability::QueriedCapability(command.action.capability) == "event.create";
+  if (auto* const events = dynamic_cast<capability::EventQuerier*>(&target); events != nullptr && is_about_events) {
+    const Result<std::vector<core::Event>> found = events->QueryEvents(command.ctx, command.action);
+    if (!found) return Fail(command, found.error());
+    json::Array list;
+    for (const core::Event& event : *found) list.push_back(json::ToValue(event));
+    params.Set("events", std::move(list));
+    return ReadOut(command, found->size());
+  }
+  if (auto* const reader = dynamic_cast<capability::Reader*>(&target)) {
+    const Result<json::Object> found = reader->Read(command.ctx, command.action);
+    if (!found) return Fail(command, found.error());
+    for (const auto& [name, value] : *found) params.Set(name, value);
+    return End(command, core::status::kDone);
+  }
+  if (auto* const querier = dynamic_cast<capability::Querier*>(&target)) {
+    Result<std::vector<std::string>> found = querier->Query(command.ctx, command.action);
+    if (!found) return Fail(command, found.error());
+    if (command.action.capability == "query.todos") found = Mentioning(*std::move(found), params.Text("topic"));
+    params.Set("items", json::Array(found->begin(), found->end()));
+    return ReadOut(command, found->size());
+  }
+  return End(command, core::status::kInbox, "target cannot answer queries");
+}
+
+// The id of what was made or changed. An event comes with what the calendar made of it.
+Result<std::string> Execute(Command& command, Target& target) {
+  core::Action& action = command.action;
+  auto* const calendar = dynamic_cast<capability::EventExecutor*>(&target);
+  if (calendar == nullptr || !action.capability.starts_with("event.")) {
+    return target.Execute(command.ctx, command.Key(), action);
+  }
+  const core::Event event = TRY(calendar->ExecuteEvent(command.ctx, command.Key(), action));
+  action.params.Set("stored", json::ToValue(event));
+  return event.id;
+}
+
+// Why what the target took is only kept there; empty when it is done.
+std::string_view OnlyKept(std::string_view capability, const Target& target) {
+  if (!target.StoresOnly()) return "";
+  if (capability == "message.send") return "no delivery channel configured: saved as draft";
+  const bool rings = capability != "reminder.create" || target.Delivers(capability);
+  return rings ? "" : "no reminder notifier configured: stored only";
+}
+
+}  // namespace
+
+Reply Road::CarryOut(const Command& command) const {
+  std::optional<Reply> reply;
+  for (const std::unique_ptr<Domain>& domain : domains_) {
+    if (reply) break;
+    if (Contains(domain->Capabilities(), command.action.capability)) reply = domain->CarryOut(command);
+  }
+  if (!reply) reply = ByTarget(command);
+  Note(command, reply->action);
+  return *std::move(reply);
+}
+
+Reply Road::ByTarget(const Command& command) const {
+  Command carried = command;
+  core::Action& action = carried.action;
+  const capability::Capability* capability = Known(action.capability);
+  const std::shared_ptr<Target> target = parts_.targets.For(action.capability);
+  if (capability == nullptr || target == nullptr) return End(command, core::status::kInbox, "no target bound");
+  if (const auto lacking = capability::MissingTraits(*target, capability->needs); !lacking.empty()) {
+    return End(command, core::status::kInbox, Format("target {} lacks {}", target->Name(), text::List(lacking)));
+  }
+  if (capability->risk == capability::risk::kRead) return Read(std::move(carried), *target);
+
+  Result<std::string> id = Execute(carried, *target);
+  if (!id) {
+    Reply failed = Fail(carried, id.error());
+    const bool may_help = target->IsRetryable() && !capability::IsFinal(id.error());
+    failed.action.retry =
+        may_help && parts_.retry && parts_.retry(command.ctx, command.Key(), failed.action, target->Name());
+    return failed;
+  }
+  action.target_id = *std::move(id);
+  if (target->IsDryRun()) action.params.Set("dry_run", true);
+  const std::string_view kept = OnlyKept(action.capability, *target);
+  return End(carried, kept.empty() ? core::status::kDone : core::status::kDraft, kept);
+}
+
+void Road::Note(const Command& command, const core::Action& action) const {
+  constexpr std::string_view kNoted[] = {core::status::kDone, core::status::kPartial, core::status::kDraft,
+                                         core::status::kHandedOver};
+  if (!Contains(kNoted, action.status)) return;
+  const core::Request& request = command.request();
+  parts_.cards.Append({.request_id = request.id,
+                       .speaker = request.speaker,
+                       .device = request.device,
+                       .at = request.recorded_at,
+                       .action = action});
+}
+
+}  // namespace kesp::pipeline

@@ -1,0 +1,124 @@
+#include "pipeline/road/finish.h"
+
+#include <functional>
+#include <memory>
+#include <string_view>
+#include <utility>
+
+#include "base/contains.h"
+#include "base/guard.h"
+#include "base/text.h"
+#include "pipeline/road/history.h"
+
+namespace kesp::pipeline {
+namespace {
+
+// What others do with a card must not cost the user its answer.
+void Aside(std::string_view name, const std::function<void()>& work) { const Result<> done = Do(name, work); }
+
+bool ReadsOn(const Reply& reply) { return reply.question->intent.capability == "system.next"; }
+
+// The one reply that may ask: the first that does, but a list to read on gives way to whatever comes later. Null for
+// none.
+const Reply* OneAsks(std::vector<Reply>& replies) {
+  Reply* asking = nullptr;
+  for (Reply& reply : replies) {
+    if (!reply.question) continue;
+    if (asking != nullptr && !ReadsOn(*asking)) {
+      Close(reply);
+      continue;
+    }
+    if (asking != nullptr) Close(*asking);
+    asking = &reply;
+  }
+  return asking;
+}
+
+// Whoever asks speaks last.
+std::string Spoken(const Parts& parts, const core::Request& request, const std::vector<Reply>& replies,
+                   const Reply* asking) {
+  std::vector<std::string> sentences;
+  const auto add = [&](const Reply& reply) {
+    std::string said = Spoken(parts, request, reply);
+    if (!said.empty() && !Contains(sentences, said)) sentences.push_back(std::move(said));
+  };
+  for (const Reply& reply : replies) {
+    if (&reply != asking) add(reply);
+  }
+  if (asking != nullptr) add(*asking);
+  return text::Join(sentences, " ");
+}
+
+// What was said and done is there for the next utterance.
+void Remember(const Road& road, const Context& ctx, const Reply* asking, core::Card& card) {
+  const Parts& parts = road.parts();
+  const core::Request& request = *ctx.Get<core::Request>();
+  const Time now = parts.now();
+  card.expects_reply = asking != nullptr;
+  parts.sessions.Update(core::SessionKey(request), now, [&](core::Session& session) {
+    NoteHeard(road, ctx, card, session);
+    AddTurn(request, card, now, session);
+    if (card.actions.size() != 1 || card.actions.front().capability != "feedback") session.last_card = card.request_id;
+    if (asking != nullptr) {
+      core::Question question = *asking->question;
+      question.expires = now + parts.windows.dialog;
+      session.question = std::make_shared<const core::Question>(std::move(question));
+    } else if (session.question == ctx.Get<core::Session>()->question) {  // and none was asked since the request began
+      session.question = nullptr;
+    }
+    session.expires = now + parts.windows.session;
+  });
+}
+
+}  // namespace
+
+void Finish(const Road& road, const Context& ctx, std::vector<Reply> replies, core::Card& card) {
+  const Parts& parts = road.parts();
+  const core::Request& request = *ctx.Get<core::Request>();
+  const Reply* const asking = OneAsks(replies);
+  if (asking != nullptr) card.question = asking->question->text;
+  Aside("speech", [&] { card.spoken = Spoken(parts, request, replies, asking); });
+  for (const Reply& reply : replies) {
+    Aside("inbox", [&] { Keep(parts, ctx, static_cast<int>(card.actions.size()), reply.action); });
+    const std::string agent = reply.action.params.Text("agent");
+    if (card.trace && reply.action.capability.starts_with("agent.") && !agent.empty()) card.trace->by["agent"] = agent;
+    card.actions.push_back(reply.action);
+  }
+  card.status = core::Aggregate(card.actions);
+  card.at = parts.now();
+  // A cough or kesp's own voice changes nothing.
+  if (card.status != core::status::kDiscarded || !card.spoken.empty()) Remember(road, ctx, asking, card);
+}
+
+void Close(Reply& reply) {
+  if (ReadsOn(reply)) {
+    reply.action.params.Set("closed", true);
+  } else {
+    reply.action.status = reply.question->unasked;
+    if (reply.question->text.empty()) reply.say.clear();  // that asked
+  }
+  reply.question.reset();
+}
+
+std::string Spoken(const Parts& parts, const core::Request& request, const Reply& reply) {
+  if (reply.question && !reply.question->text.empty()) {
+    return reply.say.empty() ? reply.question->text : reply.say + " " + reply.question->text;
+  }
+  if (!reply.say.empty()) return reply.say;
+  return parts.LanguageOf(request).speech->Spoken(
+      {.speaker = request.speaker, .recorded_at = request.recorded_at, .actions = {reply.action}});
+}
+
+void Keep(const Parts& parts, const Context& ctx, int place, const core::Action& action) {
+  if (action.status != core::status::kInbox || !parts.inbox) return;
+  // Words are kept also when their device has hung up.
+  parts.inbox(ctx.Detached(parts.tasks), Format("{}#inbox{}", ctx.Get<core::Request>()->id, place), action);
+}
+
+void Publish(const Parts& parts, const core::Card& card, std::string id) {
+  if (!parts.services.publish) return;
+  Aside("publish",
+        [&] { parts.services.publish("kesp.event.card." + card.status, std::move(id), json::ToValue(card)); });
+}
+
+}  // namespace kesp::pipeline

@@ -1,0 +1,40 @@
+// What the next utterance of a device may refer to: what was asked and answered, the devices switched last, and what
+// was heard last.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "core/card.h"
+#include "core/intent.h"
+#include "core/request.h"
+#include "core/session.h"
+#include "pipeline/road/domain.h"
+#include "pipeline/road/parts.h"
+
+namespace kesp::pipeline {
+
+// The session of the request's device, without the question and the turns that are too old to be referred to.
+core::Session Recall(const Parts& parts, const core::Request& request);
+
+// Notes what the card told and switched. Each domain adds what only it knows.
+void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, core::Session& session);
+
+// Adds the card's question and answer to those that a follow-up can refer to; anything else said ends the conversation.
+void AddTurn(const core::Request& request, const core::Card& card, const Time& now, core::Session& session);
+
+// Whether the utterance says something only behind another question: "Und morgen?"
+bool IsElliptic(std::string_view utterance);
+
+// Whether the utterance can belong to the conversation so far.
+bool MayContinue(const Parts& parts, const core::Request& request, const core::Session& session);
+
+// The question for the time that "Und in Tokio?" is behind another one.
+std::optional<core::Understanding> TimeFollowUp(std::string_view utterance, std::span<const core::Turn> history);
+
+// Gives every question for the time its city and zone. With a place that is no known city, the whole utterance is out
+// of scope.
+void PlaceTimes(const core::Request& request, core::Understanding& understanding);
+
+}  // namespace kesp::pipeline

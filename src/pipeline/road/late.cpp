@@ -1,0 +1,94 @@
+// Work that may take longer than anybody waits.
+#include <utility>
+
+#include "base/contains.h"
+#include "base/guard.h"
+#include "base/queue.h"
+#include "base/text.h"
+#include "pipeline/road/domain.h"
+#include "pipeline/road/finish.h"
+#include "pipeline/road/history.h"
+
+namespace kesp::pipeline {
+namespace {
+
+// Whether the device still hears what comes after its card. These connectors are gone by then.
+bool HearsLater(const core::Request& request) {
+  constexpr std::string_view kGone[] = {"call", "homeassistant", "phone", "sip"};
+  const core::Origin& origin = request.origin;
+  return request.mode == core::mode::kInteractive &&
+         (origin.Has("late") || origin.Has("announce") || !Contains(kGone, origin.connector));
+}
+
+}  // namespace
+
+Reply Road::Later(const Command& command, Duration patience, const std::function<Reply(Command)>& work) const {
+  if (!parts_.services.tell || !HearsLater(command.request())) return work(command);
+  // There is room for one: whoever comes second, the result or the end of the patience, finds it taken.
+  Queue<Reply> first(1);
+  parts_.tasks.Go("late answer", [this, late = command, work, first](const Context&) mutable {
+    late.ctx = late.ctx.Detached(parts_.tasks);
+    const Result<Reply> done = Do("late answer", [&]() -> Result<Reply> { return work(late); });
+    const Reply reply = done ? *done : Fail(late, done.error());
+    if (!first.TryPush(reply)) Settle(late, reply);
+  });
+  if (Result<Reply> in_time = first.Pop(command.ctx.Within(patience))) return *std::move(in_time);
+  Reply waiting = End(command, core::status::kHandedOver);
+  waiting.action.params.Set("interim", true);
+  if (first.TryPush(waiting)) return waiting;
+  return first.Pop({}).value();
+}
+
+void Road::Hold(const std::string& request_id) const {
+  const std::unique_lock lock(mutex_);
+  early_.try_emplace(request_id);
+}
+
+void Road::Release(const std::string& request_id) const {
+  std::vector<std::pair<Command, Reply>> early;
+  {
+    const std::unique_lock lock(mutex_);
+    if (auto held = early_.extract(request_id)) early = std::move(held.mapped());
+  }
+  for (const auto& [command, reply] : early) {
+    const Result<> settled = Do("late answer", [&] { Settle(command, reply); });
+  }
+}
+
+void Road::Settle(const Command& command, const Reply& reply) const {
+  const core::Request& request = command.request();
+  {
+    const std::unique_lock lock(mutex_);
+    if (const auto held = early_.find(request.id); held != early_.end()) {
+      held->second.emplace_back(command, reply);
+      return;
+    }
+  }
+  Reply late = reply;
+  if (late.question) Close(late);
+  core::Card told{.request_id = request.id,
+                  .speaker = request.speaker,
+                  .recorded_at = request.recorded_at,
+                  .actions = {late.action},
+                  .spoken = Spoken(parts_, request, late)};
+
+  if (!late.action.capability.empty()) {
+    Keep(parts_, command.ctx, command.place, late.action);
+    const auto change = [&](core::Card& card, core::Action& action) {
+      action = late.action;
+      card.spoken += card.spoken.empty() || told.spoken.empty() ? told.spoken : " " + told.spoken;
+    };
+    if (const auto card = parts_.cards.Update(request.id, command.place, change)) {
+      Publish(parts_, *card, Format("{}:{}", command.Key(), late.action.status));
+    }
+  }
+
+  const Time now = parts_.now();
+  parts_.sessions.Update(core::SessionKey(request), now, [&](core::Session& session) {
+    NoteHeard(*this, command.ctx, told, session);
+    if (!session.expires.IsSet()) session.expires = now + parts_.windows.session;
+  });
+  if (!told.spoken.empty() && parts_.services.tell) parts_.services.tell(request, told.spoken);
+}
+
+}  // namespace kesp::pipeline

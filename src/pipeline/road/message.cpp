@@ -1,0 +1,53 @@
+#include "pipeline/road/message.h"
+
+#include "base/contains.h"
+#include "base/text.h"
+#include "pipeline/words/reported.h"
+
+namespace kesp::pipeline {
+namespace {
+
+constexpr char kUnsure[] = "wording_unsure";
+
+}  // namespace
+
+// The last word of "per E-Mail".
+std::string ChannelOf(const Command& message) {
+  constexpr std::string_view kMarks = ".,:;";
+  constexpr std::string_view kMail[] = {"mail", "email", "mails", "e-mail", "emails", "e-mails"};
+  const std::string said = text::Lower(message.Said("channel"));
+  const std::vector<std::string_view> words = text::Words(said);
+  if (words.empty()) return "";
+  std::string_view word = words.back();
+  word = word.substr(std::min(word.find_first_not_of(kMarks), word.size()));
+  word = word.substr(0, word.find_last_not_of(kMarks) + 1);
+  return std::string(Contains(kMail, word) ? "mail" : word);
+}
+
+void SpeakDirectly(Command& message) {
+  core::Params& params = message.action.params;
+  const std::string text = params.Text("text");
+  if (text.empty()) return;
+  const bool is_informal = message.person && words::IsInformal(message.person->person_class);
+  const Language& language = message.language;
+  words::Wording wording = words::InDirectSpeech(message.intent, text, is_informal, *language.words, *language.speech);
+  params.Set("text", std::move(wording.text));
+  std::vector<std::string>& features = message.intent.features;
+  if (wording.unsure && !Contains(features, kUnsure)) features.emplace_back(kUnsure);
+}
+
+// A yes would send it, too, but what is open must be asked first.
+void KeepToChannel(Command& message, core::Decision& decision) {
+  const std::string channel = ChannelOf(message);
+  const bool would_go = decision.verdict != core::Verdict::kReject && decision.verdict != core::Verdict::kInbox;
+  const bool is_open = !message.missing.empty() || !message.person ||
+                       core::Rank(message.person->certainty) >= core::Rank(core::certainty::kAmbiguous);
+  if (channel.empty() || !would_go || is_open) return;
+  message.action.params.Set("channel", channel);
+  decision.verdict = core::Verdict::kDraft;
+  decision.level = "E";
+  decision.reason = Format("channel {} asked for, but no channel routing reaches it: kept as a draft", channel);
+  decision.rules.emplace_back("H7");
+}
+
+}  // namespace kesp::pipeline

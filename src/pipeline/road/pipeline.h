@@ -1,0 +1,36 @@
+// The way of one utterance: from a request to its finished card.
+#pragma once
+
+#include <vector>
+
+#include "base/context.h"
+#include "base/keyed_mutex.h"
+#include "core/card.h"
+#include "core/request.h"
+#include "pipeline/road/domain.h"
+#include "pipeline/road/parts.h"
+
+namespace kesp::pipeline {
+
+class Pipeline final {
+ public:
+  explicit Pipeline(Parts parts);
+
+  // For components and their domains, while the application is assembled.
+  Parts& parts() { return parts_; }
+  Road& road() { return road_; }
+
+  // Understands the request, carries it out, and stores and publishes the card that it gives back. Never fails: every
+  // failure is an action of the card. Any number of requests may run at once.
+  core::Card Handle(const Context& ctx, core::Request request) const;
+
+ private:
+  std::vector<Reply> Answer(const Context& ctx, core::Card& card) const;
+  Reply CarryOut(const Context& ctx, core::Intent intent, int place) const;
+
+  Parts parts_;
+  Road road_;
+  mutable KeyedMutex same_words_;  // by device and text: a repeat waits for the card of what it repeats
+};
+
+}  // namespace kesp::pipeline
