@@ -6,6 +6,9 @@ ARGS ?=
 export CCACHE_BASEDIR := $(CURDIR)
 export CCACHE_NOHASHDIR := 1
 
+# A short dialogue, for whoever comes for the first time: it needs no account and leaves nothing behind.
+FIRST_WORDS = understand -test -lang en "New task: buy milk" -then "What's on my to-do list?"
+
 SUDO := $(if $(filter 0,$(shell id -u)),,sudo)
 REVISION := $(shell git rev-parse --short=7 HEAD 2>/dev/null)
 
@@ -15,7 +18,7 @@ CONFIGURE = cmake -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_CXX_COMPILER_
 .DEFAULT_GOAL := help
 
 help:
-	@echo "make run            build and start kesp; ARGS=\"version\" passes words on"
+	@echo "make run            build kesp and try a short dialogue; ARGS=\"help\" passes words on"
 	@echo "make test           build with sanitizers and run every test"
 	@echo "make test-threads   run every test under the thread sanitizer"
 	@echo "make bench          measure, and print the figures"
@@ -24,7 +27,7 @@ help:
 run: packages
 	@$(CONFIGURE) -S . -B build/release -DCMAKE_CXX_FLAGS=-O2 -DKESP_REVISION=$(REVISION) >/dev/null
 	@cmake --build build/release --target kesp
-	@build/release/kesp $(or $(ARGS),help)
+	@build/release/kesp $(or $(ARGS),$(FIRST_WORDS))
 
 # Not optimised: that compiles in half the time.
 test: packages

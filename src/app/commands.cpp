@@ -2,50 +2,67 @@
 
 #include <cstdio>
 #include <string>
+#include <string_view>
 
-#include "base/error.h"
+#include "api/devices.h"
+#include "app/usage.h"
 #include "base/version.h"
 
 namespace kesp::app {
 namespace {
 
-constexpr std::string_view kUsage =
-    "usage:\n"
-    "  kesp version    print the version and the source revision\n";
-
-void Print(std::FILE* stream, std::string_view text) { std::fwrite(text.data(), 1, text.size(), stream); }
-
-Result<> PrintUsage(std::span<const std::string_view>) {
-  Print(stderr, kUsage);
+Result<> Help(Arguments) {
+  std::fputs(kUsage.data(), stderr);
   return {};
 }
 
-Result<> PrintVersion(std::span<const std::string_view>) {
-  Print(stdout, Version() + " " + Revision() + "\n");
+Result<> PrintVersion(Arguments) {
+  std::puts((Version() + " " + Revision()).c_str());
   return {};
 }
 
-struct Command {
+Result<> PrintToken(Arguments) {
+  std::puts(api::NewToken().c_str());
+  return {};
+}
+
+constexpr struct {
   std::string_view word;
-  Result<> (*run)(std::span<const std::string_view> arguments);  // those behind the word
+  Result<> (*run)(Arguments arguments);
+} kCommands[] = {
+    {"-h", Help},
+    {"help", Help},
+    {"-help", Help},
+    {"--help", Help},
+    {"version", PrintVersion},
+    {"-version", PrintVersion},
+    {"--version", PrintVersion},
+    {"token", PrintToken},
+    {"devices", Devices},
+    {"understand", Understand},
+    {"feedback", Feedback},
 };
 
-constexpr Command kCommands[] = {
-    {"-h", PrintUsage},        {"help", PrintUsage},       {"-help", PrintUsage},       {"--help", PrintUsage},
-    {"version", PrintVersion}, {"-version", PrintVersion}, {"--version", PrintVersion},
-};
+// What is still to be written counts, too: to a full disk, a command has not done its work.
+Result<> Finish(Result<> outcome) {
+  const bool written = std::fflush(stdout) == 0 && std::ferror(stdout) == 0;
+  if (outcome && !written) return Error("standard output cannot be written");
+  return outcome;
+}
 
 }  // namespace
 
-int Main(std::span<const std::string_view> arguments) {
-  for (const Command& command : kCommands) {
-    if (arguments.empty() || arguments.front() != command.word) continue;
-    const Result<> outcome = command.run(arguments.subspan(1));
+int Main(Arguments arguments) {
+  for (const auto& [word, run] : kCommands) {
+    if (arguments.empty() || arguments.front() != word) continue;
+    const Result<> outcome = Finish(run(arguments.subspan(1)));
     if (outcome) return 0;
-    Print(stderr, "error: " + outcome.error().text() + "\n");
-    return 1;
+    const Error& error = outcome.error();
+    const auto* flags = error.As<FlagsShown>();
+    std::fprintf(stderr, "%s%s\n", flags != nullptr ? "" : "error: ", error.text().c_str());
+    return flags != nullptr ? flags->status : 1;
   }
-  Print(stderr, kUsage);
+  std::fputs(kUsage.data(), stderr);
   return 2;
 }
 

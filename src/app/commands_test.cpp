@@ -1,11 +1,26 @@
 #include "app/commands.h"
 
-#include <gtest/gtest.h>
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <unistd.h>
 
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
+
+#include "api/devices.h"
+#include "base/file.h"
+#include "base/temp_folder_for_tests.h"
+#include "base/text.h"
 
 namespace kesp::app {
 namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
 
 struct Outcome {
   int status;
@@ -39,6 +54,102 @@ TEST(Commands, VersionGoesToStandardOutput) {
   EXPECT_TRUE(outcome.out.starts_with("0.1.0-dev ")) << outcome.out;
   EXPECT_TRUE(outcome.out.ends_with("\n"));
   EXPECT_EQ(outcome.err, "");
+}
+
+TEST(Commands, NewDevicesAreReady) {
+  const Outcome browser = Call({"devices", "new", "-speaker", "alex"});
+  ASSERT_EQ(browser.status, 0) << browser.err;
+  const auto devices = api::ParseDevices(browser.out);
+  ASSERT_TRUE(devices) << devices.error().text();
+  const auto& [token, device] = *devices->begin();
+  EXPECT_EQ(token.size(), 48u);
+  EXPECT_EQ(device.name + " " + device.mode + " " + device.speaker, "browser interactive alex");
+  EXPECT_THAT(device.features, testing::ElementsAre("speak", "listen", "display"));
+  EXPECT_FALSE(device.scopes);
+
+  const Outcome wrong = Call({"devices", "new", "-mode", "both"});
+  EXPECT_EQ(wrong.status, 1);
+  EXPECT_EQ(wrong.out, "");
+  EXPECT_THAT(wrong.err, StartsWith("error: devices: device \"browser\" has mode \"both\""));
+  EXPECT_THAT(Call({"devices"}).err, StartsWith("error: usage: kesp devices new "));
+  EXPECT_NE(Call({"token"}).out, Call({"token"}).out);
+}
+
+TEST(Commands, MistypedFlagsShowTheRightOnes) {
+  const Outcome outcome = Call({"devices", "new", "-test-olny"});
+  EXPECT_EQ(outcome.status, 2);
+  EXPECT_EQ(outcome.out, "");
+  EXPECT_THAT(outcome.err, StartsWith("unknown flag -test-olny\n"));
+  EXPECT_THAT(outcome.err, HasSubstr("-test-only "));
+}
+
+TEST(Commands, FeedbackStandsBesideWhatWasSaid) {
+  const TempFolder folder;
+  EXPECT_EQ(Call({"feedback", "-data", folder.path()}).status, 1);
+  ASSERT_TRUE(file::Replace(folder.Path("feedback.jsonl"),
+                            R"({"at": "2026-03-11T10:00:00Z", "params": {"text": "falsch", "refers_to": "r1"}})"
+                            "\n{damaged\n"
+                            R"({"at": "2026-03-11T11:00:00Z", "params": {"refers_to": 7}})"));
+  ASSERT_TRUE(file::Replace(folder.Path("cards.jsonl"),
+                            R"({"request_id": "r1", "text": "Licht aus", "status": "clarify", "actions": []})"
+                            "\n"
+                            R"({"request_id": "r1", "text": "Licht aus", "status": "done", "actions": []})"));
+  const Outcome outcome = Call({"feedback", "-data", folder.path()});
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(outcome.out,
+            R"({"actions":null,"at":"2026-03-11T10:00:00Z","case":{"id":"FB-r1","phase":"P0","priority":"P0",)"
+            R"("mode":"interactive","device":"","speaker":"unknown","recorded_at":"0001-01-01T00:00:00Z",)"
+            R"("text":"Licht aus","expect":[],"card_status":"done"},"device":"","feedback":"falsch","path":"",)"
+            R"("refers_to":"r1","said":"Licht aus","status":"done","trace":null})"
+            "\n"
+            R"({"actions":null,"at":"2026-03-11T11:00:00Z","case":{"id":"FB-","phase":"P0","priority":"P0",)"
+            R"("mode":"interactive","device":"","speaker":"unknown","recorded_at":"0001-01-01T00:00:00Z",)"
+            R"("text":"","expect":[]},"device":"","feedback":null,"path":"",)"
+            R"("refers_to":"","said":"","status":"","trace":null})"
+            "\n");
+}
+
+TEST(Commands, UnderstandLeadsDialogues) {
+  const Outcome outcome =
+      Call({"understand", "Setz", "Milch auf die Einkaufsliste", "-test", "-at", "2026-03-11T10:00:00+01:00", "-mode",
+            "interactive", "-then", "Was steht auf der Einkaufsliste?", "-then",
+            "Erinnere mich morgen um acht an den Müll"});
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  std::string told;
+  for (const std::string_view line : text::Split(outcome.out, "\n")) {
+    if (line.starts_with("  \"spoken\"") || line.starts_with("  \"recorded_at\"")) told += line.substr(2);
+  }
+  EXPECT_EQ(told, R"("recorded_at": "2026-03-11T10:00:00+01:00","spoken": "Steht drauf.",)"
+                  R"("recorded_at": "2026-03-11T10:00:05+01:00","spoken": "1: Milch.",)"
+                  R"("recorded_at": "2026-03-11T10:00:10+01:00","spoken": "Ich erinnere dich morgen um 8 Uhr.",)");
+}
+
+// Two processes that write the same files would lose what both were told.
+TEST(Commands, UnderstandTellsWhyItCannotStart) {
+  const TempFolder folder;
+  ::setenv("KESP_DATA_DIR", folder.path().c_str(), 1);
+  const auto other = file::FolderLock::Take(folder.path());
+  const Outcome refused = Call({"understand", "To-do: Milch kaufen"});
+  const Outcome beside = Call({"understand", "-test", "To-do: Milch kaufen"});
+  ::unsetenv("KESP_DATA_DIR");
+  EXPECT_EQ(refused.status, 1);
+  EXPECT_EQ(refused.err, "error: folder " + folder.path() +
+                             " is in use by another process; add -test to try a sentence beside it\n");
+  EXPECT_EQ(beside.status, 0);
+  EXPECT_EQ(Call({"understand", "-test", " "}).err, "error: sentence missing\n");
+  EXPECT_EQ(Call({"understand", "Licht aus", "-mode", "both"}).err, "error: mode must be one-way or interactive\n");
+}
+
+// "kesp devices new > devices.json" on a full disk leaves no devices behind.
+TEST(Commands, OutputThatIsLostIsAnError) {
+  std::fflush(stdout);
+  const file::Handle old(::dup(STDOUT_FILENO));
+  const file::Handle full(::open("/dev/full", O_WRONLY));
+  ::dup2(full.get(), STDOUT_FILENO);
+  const int status = Main(std::vector<std::string_view>{"token"});
+  ::dup2(old.get(), STDOUT_FILENO);
+  std::clearerr(stdout);
+  EXPECT_EQ(status, 1);
 }
 
 }  // namespace

@@ -1,0 +1,60 @@
+// All of one kesp: its components, each made by a function of its own.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/tasks.h"
+#include "base/zone.h"
+#include "capability/capability.h"
+#include "capability/mock.h"
+#include "capability/registry.h"
+#include "capture/linear/target.h"
+#include "people/directory.h"
+#include "pipeline/road/pipeline.h"
+#include "store/sessions.h"
+#include "wire/compiled.h"
+#include "wire/options.h"
+#include "wire/people.h"
+#include "wire/policy.h"
+#include "wire/rules.h"
+#include "wire/stores.h"
+
+namespace kesp::wire {
+
+struct Application;
+
+// What every pipeline needs. Components add to it.
+pipeline::Parts PartsOf(Application& app);
+
+// Build fills it, and nobody changes it later. Each member may use those above it, and all may use `tasks`: so
+// everything ends in the right order by itself.
+struct Application {
+  const Options options;
+  const Zone zone;  // in which one lives
+  const people::Directory directory;
+  const Stores stores;
+
+  store::Sessions sessions{options.now};
+  capability::Catalog catalog = capability::DefaultCatalog();
+  capability::Registry targets = {};  // owns the targets
+  const capability::Mocks mocks = capability::DefaultMocks(targets);
+  const People people{directory};
+  const Policy policy{options.now};
+
+  std::shared_ptr<capture::linear::Target> linear = {};  // null without a key
+
+  // What the languages are made of, which come last: by then all names are known.
+  std::map<std::string, OwnWords, std::less<>> words = {};  // by the code of the language
+  Reach reach = {};
+
+  pipeline::Pipeline pipeline{PartsOf(*this)};  // owns its languages and domains
+  Tasks tasks{};                                // ends first, and waits for its threads
+};
+
+// Nothing runs yet when it returns. The error tells what is wrong with the options, or with the files that they name.
+Result<std::unique_ptr<Application>> Build(Options options);
+
+}  // namespace kesp::wire

@@ -1,0 +1,178 @@
+#include "wire/application.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/hash.h"
+#include "base/log.h"
+#include "base/temp_folder_for_tests.h"
+#include "capture/linear/service_for_tests.h"
+
+namespace kesp::wire {
+namespace {
+
+// Somebody who talks to an application, and hears its answers.
+class Talk {
+ public:
+  explicit Talk(Options options = ForTests({})) : app_(Build(std::move(options)).value()) {}
+
+  Application& app() { return *app_; }
+
+  std::string Say(std::string_view text, std::string_view language = "de") {
+    return app_->pipeline
+        .Handle({}, {.id = NewId(),
+                     .text = std::string(text),
+                     .language = std::string(language),
+                     .device = "kitchen",
+                     .speaker = "alex",
+                     .mode = core::mode::kInteractive})
+        .spoken;
+  }
+
+ private:
+  const std::unique_ptr<Application> app_;
+};
+
+TEST(Application, LeadsDialoguesInBothLanguages) {
+  const struct {
+    std::string_view language;
+    std::vector<std::pair<std::string_view, std::string_view>> said;
+  } dialogues[] = {
+      {"de",
+       {{"Setz Milch auf die Einkaufsliste", "Steht drauf."},
+        {"Was steht auf der Einkaufsliste?", "1: Milch."},
+        {"Erinnere mich morgen um acht an den Müll", "Ich erinnere dich morgen um 8 Uhr."},
+        {"Wie spät ist es in Klingonien?", "Hab ich in den Eingangskorb gelegt."},
+        {"Schreib Mira, ich komme später",
+         "Ich kann noch nichts verschicken. Die Nachricht an Mira Sommer liegt als Entwurf bereit."},
+        {"Timer 10 Minuten", "Timer und Wecker kann ich hier nicht stellen."}}},
+      {"en",
+       {{"Add milk to the shopping list", "Added."},
+        {"What's on the shopping list?", "You have one open item: milk."},
+        {"Remind me tomorrow at eight to take out the bins", "I'll remind you tomorrow at 8 AM."}}},
+  };
+  for (const auto& [language, said] : dialogues) {
+    Talk talk;
+    for (const auto& [sentence, answer] : said) EXPECT_EQ(talk.Say(sentence, language), answer) << sentence;
+  }
+}
+
+TEST(Application, KeepsWhatItIsToldInItsFolder) {
+  const TempFolder folder;
+  const Options options = {.data_dir = folder.path()};
+  {
+    Talk talk(options);
+    EXPECT_EQ(talk.Say("To-do: Milch kaufen"), "Notiert.");
+    EXPECT_EQ(talk.Say("Erzähl mir was über Quarks"), "Hab ich in den Eingangskorb gelegt.");
+    const auto second = Build(options);
+    ASSERT_FALSE(second);
+    EXPECT_TRUE(second.error().Is<file::InUse>());
+  }
+  Talk talk(options);
+  EXPECT_EQ(talk.Say("Was steht auf meiner To-do-Liste?"), "Du hast ein offenes To-do. Als Nächstes: „Milch kaufen“.");
+  const auto inbox = talk.app().stores.journal->List("inbox");
+  ASSERT_EQ(inbox.size(), 1u);
+  EXPECT_EQ(inbox.front()->params.Text("text"), "Erzähl mir was über Quarks");
+  EXPECT_THAT(talk.app().stores.cards->RecentCards(-1), testing::SizeIs(3));
+}
+
+TEST(Application, LearnsTheCapturesOfItsUser) {
+  Options options = ForTests({});
+  options.capture_path = "config/capture.example.json";
+  Talk talk(options);
+  EXPECT_EQ(talk.Say("Tagebuch: heute am See"), "Steht im Tagebuch.");
+  EXPECT_EQ(talk.Say("Diary: at the lake", "en"), "It's in your diary.");
+  EXPECT_EQ(talk.Say("Drogerie: Zahnpasta"), "Auf der Drogerieliste.");
+  EXPECT_EQ(talk.Say("Was steht auf der Drogerieliste?"), "1: Zahnpasta.");
+  EXPECT_EQ(talk.Say("Merker: der Schlüssel hängt im Flur"), "Notiz gespeichert.");
+  const capability::Capability& repair = talk.app().catalog.at("capture.repair");
+  EXPECT_EQ(repair.doc,
+            "Own capture kind \"repair\": an utterance starting with \"Reparatur\", \"Repair\" is ALWAYS this, however "
+            "long; title = first sentence, body = the further sentences, verbatim.");
+  EXPECT_THAT(talk.app().catalog.at("list.add").doc,
+              testing::EndsWith(" An utterance starting with \"Drogerie\" is this on the list \"Drogerieliste\"."));
+}
+
+TEST(Application, PutsTodosIntoLinear) {
+  capture::linear::TestService service;
+  Talk talk({.linear_key = service.kKey, .linear_team = service.kTeam, .linear_url = service.url});
+  EXPECT_EQ(talk.Say("To-do: Milch kaufen"), "Notiert.");
+  EXPECT_EQ(talk.Say("Was steht auf meiner To-do-Liste?"), "Du hast ein offenes To-do. Als Nächstes: „Milch kaufen“.");
+}
+
+TEST(Application, RoutesWhatItIsTold) {
+  const TempFolder folder;
+  const std::string routing = folder.Path("routing.json");
+  ASSERT_TRUE(file::Replace(routing, Format(R"({{
+      "targets": {{"notes": {{"kind": "markdown", "dir": "{0}/notes", "path": "{{kind}}.md", "entry": "{{text}}"}}}},
+      "routes": {{"note.create": [{{"to": "notes", "when": {{"speaker": "alex"}}}}],
+                 "todo.create": [{{"to": "journal"}}, {{"to": "notes", "mirror": true}}],
+                 "inbox": [{{"to": "notes"}}]}}}})",
+                                            folder.path())));
+  Talk talk({.routing_path = routing, .data_dir = folder.Path("data")});
+  EXPECT_EQ(talk.Say("Notiz: Der Schlüssel hängt im Flur"), "Notiz gespeichert.");
+  EXPECT_EQ(talk.Say("To-do: Milch kaufen"), "Notiert.");
+  EXPECT_EQ(talk.Say("Erzähl mir was über Quarks"), "Hab ich in den Eingangskorb gelegt.");
+  EXPECT_EQ(file::Read(folder.Path("notes/note.md")).value(), "Der Schlüssel hängt im Flur\n");
+  EXPECT_EQ(file::Read(folder.Path("notes/todo.md")).value(), "Milch kaufen\n");
+  EXPECT_EQ(file::Read(folder.Path("notes/inbox.md")).value(), "Erzähl mir was über Quarks\n");
+  EXPECT_EQ(talk.Say("Was steht auf meiner To-do-Liste?"), "Du hast ein offenes To-do. Als Nächstes: „Milch kaufen“.");
+
+  // What cannot be delivered now is not lost.
+  const log::Capture log;
+  ASSERT_TRUE(file::Replace(folder.Path("blocked"), ""));
+  std::filesystem::remove_all(folder.Path("notes"));
+  std::filesystem::create_symlink(folder.Path("blocked"), folder.Path("notes"));
+  talk.Say("To-do: Brot kaufen");
+  const std::vector<store::RetryJob> jobs = talk.app().stores.retry->Pending();
+  ASSERT_EQ(jobs.size(), 1u);
+  EXPECT_EQ(jobs.front().target + " " + jobs.front().action->params.Text("title"), "notes Brot kaufen");
+}
+
+TEST(Application, StartsWithItsExampleFiles) {
+  const auto app =
+      Build({.capture_path = "config/capture.example.json", .routing_path = "config/routing.example.json"});
+  ASSERT_TRUE(app) << app.error().text();
+  EXPECT_EQ((*app)->targets.For("capture.diary")->Name(), "notebook");
+  EXPECT_EQ((*app)->targets.For("query.list")->Name(), "journal");
+}
+
+TEST(Application, TellsWhatIsWrongWithItsOptions) {
+  const TempFolder folder;
+  const auto write = [&folder](std::string_view name, std::string_view content) {
+    EXPECT_TRUE(file::Replace(folder.Path(name), content));
+    return folder.Path(name);
+  };
+  const std::pair<Options, std::string> cases[] = {
+      {{.directory_path = "/none"}, "directory: open /none: "},
+      {{.timezone = "Mars/Base"}, "timezone: "},
+      {{.capture_path = write("french", R"({"keywords": {"note.create": {"fr": ["note"]}}})")},
+       "capture: language \"fr\": there is no language pack for it (de, en)"},
+      {{.capture_path = write("taken", R"({"keywords": {"note.create": {"de": ["mimi"]}}})")},
+       folder.Path("taken") + ": capture keyword \"mimi\""},
+      {{.routing_path = write("unknown", R"({"routes": {"todo.*": [{"to": "linear"}]}})")},
+       "routing: routes \"todo.*\"[0]: unknown target \"linear\" (set KESP_LINEAR_KEY and KESP_LINEAR_TEAM, or "
+       "declare a target of kind linear); known: journal"},
+      {{.routing_path = write("company", R"({"routes": {"note.create": [{"to": "journal", "when": {"speaker": )"
+                                         R"("nordlicht"}}]}})")},
+       "routing: routes \"note.create\"[0]: when.speaker \"nordlicht\" is not a person in the directory"},
+      {{.routing_path = write("mirror", R"({"routes": {"query.list": [{"to": "journal", "mirror": true}]}})")},
+       "routing: routes \"query.list\": query.list is a query; queries cannot be mirrored"},
+      {{.routing_path = write("unfit", R"({"targets": {"notes": {"kind": "markdown", "dir": "/none"}},
+                                          "routes": {"query.todos": [{"to": "notes"}]}})")},
+       "routing: routes \"query.todos\": target \"notes\" cannot answer queries"},
+  };
+  for (const auto& [options, fault] : cases) {
+    const auto app = Build(options);
+    if (app) ADD_FAILURE() << fault;
+    if (app) continue;
+    EXPECT_THAT(app.error().text(), testing::StartsWith(fault));
+  }
+}
+
+}  // namespace
+}  // namespace kesp::wire

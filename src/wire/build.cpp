@@ -1,0 +1,69 @@
+#include <utility>
+
+#include "base/text.h"
+#include "base/version.h"
+#include "capture/maps/map_links.h"
+#include "pipeline/facts/facts.h"
+#include "wire/application.h"
+#include "wire/components.h"
+
+namespace kesp::wire {
+namespace {
+
+constexpr std::string_view kHome = "Europe/Berlin";  // where no time zone is set
+
+Result<> AddFacts(Application& app) {
+  app.pipeline.road().Add(std::make_unique<pipeline::Facts>());
+  return {};
+}
+
+// Routes as links, on the phone or in the answer.
+Result<> AddMaps(Application& app) {
+  const Options& options = app.options;
+  if (text::EqualIgnoringCase(options.maps, "off")) return {};
+  app.targets.Bind("nav.route", std::make_shared<capture::MapLinks>(capture::MapLinks::Options{
+                                    .provider = options.maps,
+                                    .ntfy_url = options.ntfy_url,
+                                    .ntfy_token = options.ntfy_token,
+                                }));
+  return {};
+}
+
+constexpr Result<> (*kComponents[])(Application&) = {
+    AddJournal, AddLinear, AddMaps, AddCaptures, AddFacts, AddRouting, AddLanguages,
+};
+
+}  // namespace
+
+pipeline::Parts PartsOf(Application& app) {
+  pipeline::Parts parts = {
+      .cards = *app.stores.cards,
+      .sessions = app.sessions,
+      .catalog = app.catalog,
+      .targets = app.targets,
+      .people = app.people,
+      .policy = app.policy,
+      .tasks = app.tasks,
+      .versions = {{"fastpath", "de-1"},
+                   {"timeparse", "zeit-1.0.0"},
+                   {"policy", "policy-v1"},
+                   {"fenster", "fenster-v2"},
+                   {"kesp", Version()}},
+      .test = app.options.test,
+      .now = app.options.now,
+  };
+  for (const people::Entity* list : app.directory.Entities(people::kind::kList)) parts.lists.push_back(list->name);
+  return parts;
+}
+
+Result<std::unique_ptr<Application>> Build(Options options) {
+  people::Directory directory = TRY(Wrap("directory", people::Directory::Load(options.directory_path)));
+  const Zone zone = TRY(Wrap("timezone", Zone::Load(options.timezone.empty() ? kHome : options.timezone)));
+  Stores stores = TRY(OpenStores(options));
+  std::unique_ptr<Application> app(new Application{
+      .options = std::move(options), .zone = zone, .directory = std::move(directory), .stores = std::move(stores)});
+  for (const auto add : kComponents) TRY(add(*app));
+  return app;
+}
+
+}  // namespace kesp::wire

@@ -1,0 +1,63 @@
+// What people tell is kept in the journal, where no other target takes it.
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "base/log.h"
+#include "core/request.h"
+#include "wire/application.h"
+#include "wire/components.h"
+
+namespace kesp::wire {
+namespace {
+
+constexpr const char* kKept[] = {
+    "event.create", "idea.create", "list.add",        "message.send", "note.create",   "query.calendar",
+    "query.list",   "query.todos", "reminder.create", "todo.create",  "todo.complete",
+};
+
+// Without a journal nothing sends a message either, so it is a draft.
+class Drafts final : public capability::Target {
+ public:
+  explicit Drafts(std::shared_ptr<capability::Target> target) : target_(std::move(target)) {}
+
+  Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override {
+    return target_->Execute(ctx, key, action);
+  }
+  std::string Name() const override { return target_->Name(); }
+  std::vector<capability::Trait> Traits() const override { return target_->Traits(); }
+  bool StoresOnly() const override { return true; }
+
+ private:
+  const std::shared_ptr<capability::Target> target_;
+};
+
+}  // namespace
+
+void SetInbox(Application& app, std::shared_ptr<capability::Target> target) {
+  app.pipeline.parts().inbox = [target = std::move(target)](const Context& ctx, std::string_view id,
+                                                            const core::Action& action) {
+    const auto* const request = ctx.Get<core::Request>();
+    const core::Action entry = {.capability = "inbox",
+                                .params = {{"text", request != nullptr ? request->text : ""},
+                                           {"reason", action.reason},
+                                           {"capability", action.capability}}};
+    const Result<std::string> kept = target->Execute(ctx, id, entry);
+    if (!kept) log::Warn("inbox entry could not be written", {{"key", id}, {"err", kept.error()}});
+  };
+}
+
+Result<> AddJournal(Application& app) {
+  const std::shared_ptr<capture::Journal> journal = app.stores.journal;
+  if (journal == nullptr) {
+    app.targets.Bind("message.send", std::make_shared<Drafts>(app.targets.For("message.send")));
+    return {};
+  }
+  for (const char* capability : kKept) app.targets.Bind(capability, journal);
+  app.targets.Bind("feedback", app.stores.feedback);
+  SetInbox(app, journal);
+  return {};
+}
+
+}  // namespace kesp::wire

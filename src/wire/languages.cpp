@@ -1,0 +1,50 @@
+#include "wire/languages.h"
+
+#include <string>
+#include <utility>
+
+#include "wire/application.h"
+#include "wire/components.h"
+
+namespace kesp::wire {
+
+pipeline::Language MakeLanguage(std::shared_ptr<const Compiled> compiled, Surroundings surroundings) {
+  const Source& source = compiled->source;
+  const Zone zone = surroundings.zone ? *surroundings.zone : Zone::Load(source.speech().home_zone).value();
+  pipeline::Language language;
+  language.times = std::make_unique<lang::time::Times>(
+      source.times,
+      lang::time::Options{.location = zone, .bare_hour_reminder_silent = surroundings.bare_hour_reminder_silent});
+  language.speech = std::make_unique<lang::speech::Speech>(
+      source.speech(), lang::speech::Settings{.zone = zone,
+                                              .person = std::move(surroundings.person),
+                                              .custom = compiled->own.speech,
+                                              .now = std::move(surroundings.now)});
+  language.words = compiled->words;
+  language.duration = source.duration;
+  language.zone = zone;
+  language.rules = std::make_unique<Rules>(std::move(compiled), std::move(surroundings.reach));
+  return language;
+}
+
+Result<> AddLanguages(Application& app) {
+  for (const Source& source : Sources()) {
+    const std::string code(source.code);
+    OwnWords own = app.words[code];
+    own.agents = app.options.agent_names;
+    own.coders = app.options.coder_names;
+    const std::shared_ptr<const Compiled> compiled =
+        TRY(Wrap(app.options.capture_path, Compile(source, std::move(own))));
+    Surroundings surroundings = {
+        .person = [&people = app.people](std::string_view id) { return people.NameOf(id); },
+        .bare_hour_reminder_silent = app.options.bare_hour_reminder_silent,
+        .reach = app.reach,
+        .now = app.options.now,
+    };
+    if (!app.options.timezone.empty()) surroundings.zone = app.zone;
+    app.pipeline.parts().languages.emplace(code, MakeLanguage(compiled, std::move(surroundings)));
+  }
+  return {};
+}
+
+}  // namespace kesp::wire

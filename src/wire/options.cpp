@@ -1,0 +1,210 @@
+#include "wire/options.h"
+
+#include <charconv>
+#include <limits>
+#include <string_view>
+#include <variant>
+
+#include "base/environment.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace kesp::wire {
+namespace {
+
+// How a variable is written, and the option that it sets.
+struct Text {
+  std::string Options::* option;
+};
+struct SecretFile {  // a file that holds the value; it gives way to a value that is known already
+  std::string Options::* option;
+  std::string_view name;
+};
+struct Number {
+  int64_t Options::* option;
+  int64_t smallest = 0;  // stands in for what is none
+  int64_t largest = std::numeric_limits<int64_t>::max();
+};
+struct Span {
+  Duration Options::* option;
+  Duration unit;
+};
+struct Switch {
+  bool Options::* option;
+  std::string_view off = "0";
+  std::string_view on = "1";
+};
+struct List {  // separated by commas
+  std::vector<std::string> Options::* option;
+};
+struct Names {  // alternatives as in "claude|codex"
+  std::vector<std::string> Options::* option;
+};
+struct Pairs {  // as in "alex=17,mira=18"
+  std::map<std::string, std::string> Options::* option;
+};
+
+struct Setting {
+  std::string_view variable;
+  std::variant<Text, SecretFile, Number, Span, Switch, List, Names, Pairs> form;
+  bool in_tests = false;  // an application for tests has it, too
+};
+
+constexpr bool kInTests = true;
+
+// A key stands before the file that may hold it instead.
+constexpr Setting kSettings[] = {
+    {"KESP_DATA_DIR", Text{&Options::data_dir}},
+    {"KESP_CARDS_IN_MEMORY", Number{&Options::cards_in_memory}, kInTests},
+    {"KESP_KEEP_AUDIO_DAYS", Span{&Options::keep_audio, std::chrono::days(1)}, kInTests},
+    {"KESP_KEEP_CARDS_DAYS", Span{&Options::keep_cards, std::chrono::days(1)}, kInTests},
+
+    {"KESP_CAPTURE", Text{&Options::capture_path}, kInTests},
+    {"KESP_ROUTING", Text{&Options::routing_path}},
+    {"KESP_PROVIDERS", Text{&Options::providers_path}, kInTests},
+    {"KESP_CALLS", Text{&Options::calls_path}, kInTests},
+    {"KESP_CHANNELS", Text{&Options::channels_path}, kInTests},
+    {"KESP_CALENDAR", Text{&Options::calendar_path}, kInTests},
+    {"KESP_MESSAGING", Text{&Options::messaging_path}, kInTests},
+    {"KESP_MAIL", Text{&Options::mail_path}, kInTests},
+    {"KESP_CODER", Text{&Options::coder_path}},
+    {"KESP_HOMEASSISTANT_CONFIG", Text{&Options::home_assistant_config}, kInTests},
+
+    {"KESP_TIMEZONE", Text{&Options::timezone}, kInTests},
+    {"KESP_LOCATION", Text{&Options::location}, kInTests},
+    {"KESP_REGION", Text{&Options::region}, kInTests},
+    {"KESP_MAPS", Text{&Options::maps}, kInTests},
+    {"KESP_AGENT_NAMES", Names{&Options::agent_names}, kInTests},
+    {"KESP_CODER_NAMES", Names{&Options::coder_names}, kInTests},
+
+    {"KESP_LLM_URL", Text{&Options::llm_url}, kInTests},
+    {"KESP_LLM_KEY", Text{&Options::llm_key}, kInTests},
+    {"KESP_LLM_MODELS", List{&Options::llm_models}, kInTests},
+    {"KESP_ROUTER", Switch{&Options::router, "off", "on"}, kInTests},
+    {"KESP_STT_URL", Text{&Options::stt_url}, kInTests},
+    {"KESP_STT_KEY", Text{&Options::stt_key}, kInTests},
+    {"KESP_STT_MODEL", Text{&Options::stt_model}, kInTests},
+    {"KESP_STT_HINTS", Text{&Options::stt_hints}, kInTests},
+    {"KESP_STT_LANGUAGE", Text{&Options::stt_language}, kInTests},
+    {"KESP_TTS_CACHE_MB", Number{&Options::tts_cache_mb}, kInTests},
+
+    {"KESP_LINEAR_KEY", Text{&Options::linear_key}},
+    {"KESP_LINEAR_KEY_FILE", SecretFile{&Options::linear_key, "linear key file"}},
+    {"KESP_LINEAR_TEAM", Text{&Options::linear_team}},
+    {"KESP_LINEAR_USERS", Pairs{&Options::linear_users}},
+    {"KESP_LINEAR_POLISH", Text{&Options::linear_polish}},
+    {"KESP_ZEDEDA_URL", Text{&Options::zededa_url}},
+    {"KESP_ZEDEDA_KEY", Text{&Options::zededa_key}},
+    {"KESP_ZEDEDA_KEY_FILE", SecretFile{&Options::zededa_key, "zededa key file"}},
+
+    {"KESP_NTFY_URL", Text{&Options::ntfy_url}},
+    {"KESP_NTFY_TOKEN_FILE", SecretFile{&Options::ntfy_token, "ntfy token file"}},
+    {"KESP_SEND_TO_ME", Text{&Options::send_to_me}, kInTests},
+    {"KESP_REMIND_LATE", Switch{&Options::remind_late}, kInTests},
+    {"KESP_REMIND_CALL", Switch{&Options::remind_call}},
+    {"KESP_EVENT_HEADS_UP_MIN", Span{&Options::event_heads_up, std::chrono::minutes(1)}, kInTests},
+    {"KESP_F9_SILENT", Switch{&Options::bare_hour_reminder_silent}, kInTests},
+    {"KESP_RING_WEBHOOK_URL", Text{&Options::ring_webhook_url}},
+    {"KESP_RING_WEBHOOK_TOKEN_FILE", SecretFile{&Options::ring_webhook_token, "ring webhook token file"}},
+    {"KESP_RING_EVERY_SEC", Span{&Options::ring_every, std::chrono::seconds(1)}, kInTests},
+    {"KESP_RING_REPEAT", Number{&Options::ring_repeats}, kInTests},
+
+    {"KESP_NATS_URL", Text{&Options::nats_url}},
+    {"KESP_NATS_CREDS", Text{&Options::nats_creds}},
+    {"KESP_NATS_USER", Text{&Options::nats_user}},
+    {"KESP_NATS_PASSWORD_FILE", Text{&Options::nats_password_file}},
+    {"KESP_NATS_TLS_CERT", Text{&Options::nats_tls_cert}},
+    {"KESP_NATS_TLS_KEY", Text{&Options::nats_tls_key}},
+    {"KESP_NATS_TLS_CA", Text{&Options::nats_tls_ca}},
+    {"KESP_NATS_INBOX_PREFIX", Text{&Options::nats_inbox_prefix}},
+    {"KESP_NATS_JETSTREAM", Switch{&Options::nats_jetstream}},
+    {"KESP_NATS_REPLICAS", Number{&Options::nats_replicas, 1, 5}},
+    {"KESP_NATS_STREAMS", Switch{&Options::nats_existing_streams, "create", "existing"}},
+};
+
+// The number that the value gives; the smallest one after a warning when it gives none.
+int64_t ReadNumber(std::string_view variable, std::string_view value, int64_t smallest, int64_t largest) {
+  int64_t number = 0;
+  const auto [end, error] = std::from_chars(value.begin(), value.end(), number);
+  if (error == std::errc() && end == value.end() && smallest <= number && number <= largest) return number;
+  const bool open = largest == std::numeric_limits<int64_t>::max();
+  const std::string range = open ? Format("a whole number from {}", smallest) : Format("{} to {}", smallest, largest);
+  log::Warn(Format("{} must be {}; using {}", variable, range, smallest), {{"value", value}});
+  return smallest;
+}
+
+void Read(const Text& form, std::string_view, std::string_view value, Options& options) {
+  options.*form.option = value;
+}
+
+void Read(const SecretFile& form, std::string_view, std::string_view value, Options& options) {
+  if (!(options.*form.option).empty()) return;
+  const Result<std::string> secret = Secret(std::string(value), "");
+  if (!secret) return log::Warn(form.name, {{"err", secret.error()}});
+  options.*form.option = *secret;
+}
+
+void Read(const Number& form, std::string_view variable, std::string_view value, Options& options) {
+  options.*form.option = ReadNumber(variable, value, form.smallest, form.largest);
+}
+
+void Read(const Span& form, std::string_view variable, std::string_view value, Options& options) {
+  options.*form.option = Times(form.unit, ReadNumber(variable, value, 0, std::numeric_limits<int64_t>::max()));
+}
+
+void Read(const Switch& form, std::string_view variable, std::string_view value, Options& options) {
+  bool& option = options.*form.option;
+  const std::string word = text::Lower(value);
+  if (word == form.on || word == "true") {
+    option = true;
+  } else if (word == form.off || word == "false") {
+    option = false;
+  } else {
+    log::Warn(Format("{} must be {} or {}; using {}", variable, form.off, form.on, option ? form.on : form.off),
+              {{"value", word}});
+  }
+}
+
+void Read(const List& form, std::string_view, std::string_view value, Options& options) {
+  options.*form.option = Items(value);
+}
+
+void Read(const Names& form, std::string_view, std::string_view value, Options& options) {
+  options.*form.option = Items(text::Lower(value), "|");
+}
+
+void Read(const Pairs& form, std::string_view variable, std::string_view value, Options& options) {
+  for (const std::string& item : Items(value)) {
+    const size_t sign = item.find('=');
+    if (sign == item.npos) {
+      log::Warn(Format("{} must be pairs such as name=id; leaving one out", variable), {{"value", item}});
+      continue;
+    }
+    const std::string_view pair = item;
+    (options.*form.option)[std::string(text::Trim(pair.substr(0, sign)))] = text::Trim(pair.substr(sign + 1));
+  }
+}
+
+}  // namespace
+
+Options FromEnvironment() {
+  Options options;
+  for (const Setting& setting : kSettings) {
+    const std::string value = Variable(std::string(setting.variable));
+    if (value.empty()) continue;
+    std::visit([&](const auto& form) { Read(form, setting.variable, value, options); }, setting.form);
+  }
+  return options;
+}
+
+Options ForTests(Options options) {
+  static const Options kUnset;
+  for (const Setting& setting : kSettings) {
+    if (setting.in_tests) continue;
+    std::visit([&](const auto& form) { options.*form.option = kUnset.*form.option; }, setting.form);
+  }
+  options.test = true;
+  return options;
+}
+
+}  // namespace kesp::wire

@@ -1,0 +1,164 @@
+#include "wire/rules.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+#include "base/contains.h"
+#include "base/expression.h"
+#include "base/text.h"
+#include "fastpath/tokenizer.h"
+#include "lang/requests/mail.h"
+#include "lang/requests/news.h"
+#include "pipeline/words/phrases.h"
+#include "pipeline/words/slots.h"
+#include "wire/questions.h"
+
+namespace kesp::wire {
+namespace {
+
+using Outcome = core::FastPath::Outcome;
+using pipeline::words::Said;
+
+constexpr char kSentences[] = "G11";  // the guard against more than one sentence
+
+Outcome Understood(core::Intent intent) {
+  return {core::Understanding{.intents = {std::move(intent)}, .path = core::path::kFastPath}, ""};
+}
+
+// "Hey kesp, wie spät ist es?" What stands at the end may belong to a dictation.
+std::string_view WithoutOpener(std::string_view text, const fastpath::Tokenizer& tokenizer) {
+  fastpath::Utterance utterance = tokenizer.Tokenize(text);
+  tokenizer.Trim(utterance);
+  return utterance.begin == 0 ? text : text.substr(utterance.Spoken().front().start);
+}
+
+// People stop behind the head of a dictation, and recognisers end a sentence there: "Einkaufsliste. Milch und Brot."
+// becomes "Einkaufsliste: Milch und Brot". A head with a comma or a colon has its text already. Empty for any other
+// text.
+std::string WithHeadJoined(std::string_view text) {
+  constexpr size_t kMostWords = 6;
+  static const Expression kHead(R"(^([^.!?,:]+)\.\s+(\p{Lu}[^.!?]*[.!?]?)$)");
+  const auto match = kHead.Find(text::Trim(text));
+  if (!match || text::Words((*match)[1]).size() > kMostWords) return "";
+  std::string_view sentence = (*match)[2];
+  while (sentence.ends_with('.')) sentence.remove_suffix(1);
+  return Format("{}: {}", (*match)[1], sentence);
+}
+
+// What leaves the house.
+constexpr std::string_view kOutward[] = {"agent.delegate", "message.send"};
+
+// The position of the first of these words, which stand there as whole ones; npos for none.
+size_t FirstPlace(std::string_view text, std::string_view words) {
+  const std::vector<pipeline::words::Span> places = pipeline::words::Places(text, words);
+  return places.empty() ? text.npos : places.front().start;
+}
+
+}  // namespace
+
+Rules::Rules(std::shared_ptr<const Compiled> language, Reach reach)
+    : language_(std::move(language)),
+      reach_(std::move(reach)),
+      via_(reach_.accounts
+               ? std::make_unique<const lang::requests::MessageVia>(language_->requests->via, *reach_.accounts)
+               : nullptr) {}
+
+Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) const {
+  if (auto intent = ByRecogniser(text, context.reference)) return Understood(*std::move(intent));
+  if (via_ != nullptr) {
+    if (Outcome message = Message(text, context); message.understanding || !message.guard.empty()) return message;
+  }
+  return ByTemplate(text, context);
+}
+
+std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Time& reference) const {
+  const std::string_view wish = WithoutOpener(text, language_->matcher->tokenizer());
+  std::optional<core::Intent> intent = Question(wish);
+  if (!intent) intent = language_->source.clock(wish);
+  if (intent) return KnowsDay(*intent, reference) ? intent : std::nullopt;
+
+  const lang::requests::Language& words = *language_->requests;
+  const lang::requests::Sentence sentence(wish, words.filter);
+  const lang::requests::Identities accounts = reach_.accounts.value_or(lang::requests::Identities());
+  intent = ShareRequest(sentence, words.share);
+  if (!intent) intent = CoderRequest(sentence, reach_.is_project, words.coder);
+  if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
+  if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
+  if (!intent && reach_.mail) intent = MailRequest(sentence, words.mail);
+  return intent;
+}
+
+// Only a calendar may know the day in "Wie viele Tage noch bis zum Urlaub?", and hours are not told in days.
+bool Rules::KnowsDay(const core::Intent& intent, const Time& reference) const {
+  const std::string_view until = Said(intent, "until");
+  if (until.empty()) return true;
+  const core::TimeValue day = language_->times.Resolve(until, reference, core::TimeKind::kDeadline);
+  return !day.start && !day.date.empty();
+}
+
+// The message without what tells how it is sent: "Schreib Anna von meinem Geschäftskonto: …"
+Outcome Rules::Message(std::string_view text, const core::ActiveContext& context) const {
+  const auto split = via_->Take(lang::requests::Sentence(text, language_->requests->filter));
+  if (!split || split->rest.empty()) return {};
+  Outcome outcome = ByTemplate(split->rest, context);
+  if (!outcome.understanding) return outcome;
+  core::Intent& intent = outcome.understanding->intents.front();
+  if (intent.capability != "message.send") return {};
+  for (const auto& [name, words] : split->spans) intent.spans[name] = words;
+  return outcome;
+}
+
+Outcome Rules::ByTemplate(std::string_view text, const core::ActiveContext& context) const {
+  const fastpath::Matcher& matcher = *language_->matcher;
+  if (matcher.language().feedback(text)) {
+    if (GoesOn(text, context)) return {std::nullopt, kSentences};
+    return Understood({.capability = "feedback", .spans = {{"text", std::string(text::Trim(text))}}});
+  }
+  fastpath::Outcome outcome = matcher.Match(text, context.kind, context.reference);
+  const std::string joined = outcome.report.guard == kSentences ? WithHeadJoined(text) : "";
+  if (!joined.empty()) outcome = matcher.Match(joined, context.kind, context.reference);
+  if (!outcome.report.matched) return {std::nullopt, outcome.report.guard};
+
+  core::Intent& intent = outcome.understanding.intents.front();
+  const bool is_dictated = !joined.empty() && Contains(kOutward, intent.capability);
+  if (is_dictated && GoesOn(text, context)) return {std::nullopt, kSentences};
+  if (IsForCoder(intent)) return {};
+  Complete(intent, joined.empty() ? text : joined);
+  return {std::move(outcome.understanding), ""};
+}
+
+// Whether one of the next sentences is a command of its own: "Schreib Anna. Abbrechen!"
+bool Rules::GoesOn(std::string_view text, const core::ActiveContext& context) const {
+  constexpr size_t kMostSentences = 5;
+  const std::vector<pipeline::words::Span> sentences = pipeline::words::Split(text);
+  const auto is_command = [&](const pipeline::words::Span& place) {
+    const std::string_view sentence = place.In(text);
+    return ByRecogniser(sentence, context.reference) ||
+           language_->matcher->Match(sentence, context.kind, context.reference).report.matched;
+  };
+  return std::ranges::any_of(sentences | std::views::take(kMostSentences) | std::views::drop(1), is_command);
+}
+
+// "Frag Claude, ob die Tests durchlaufen" is no message.
+bool Rules::IsForCoder(const core::Intent& intent) const {
+  return intent.capability == "message.send" && Contains(language_->own.coders, text::Lower(Said(intent, "person")));
+}
+
+// What the templates leave open.
+void Rules::Complete(core::Intent& intent, std::string_view text) const {
+  std::map<std::string, std::string>& spans = intent.spans;
+  if (intent.capability == "agent.delegate" && Said(intent, "agent").empty()) {
+    const size_t work = text.find(Said(intent, "text"));
+    const auto is_asked = [&](const std::string& name) { return FirstPlace(text, name) < work; };
+    spans["agent"] = std::ranges::any_of(language_->own.coders, is_asked) ? "coder" : "zededa";
+  }
+  if (const auto rest = spans.extract("title_rest")) {
+    spans["title"] = text::Trim(Format("{} {}", Said(intent, "title"), rest.mapped()));
+  }
+  if (const std::string item(Said(intent, "item")); !item.empty() && Said(intent, "title").empty()) {
+    spans["title"] = item;
+  }
+}
+
+}  // namespace kesp::wire

@@ -1,0 +1,44 @@
+// The rules by which one application understands people without a model: fixed questions, the recognisers of requests,
+// and last the templates of the language.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "core/ports/fast_path.h"
+#include "lang/requests/coder.h"
+#include "lang/requests/messages.h"
+#include "wire/compiled.h"
+
+namespace kesp::wire {
+
+// What requests can be about in an application.
+struct Reach {
+  lang::requests::IsProject is_project = {};                // of the coding agent; empty without one
+  std::optional<lang::requests::Identities> accounts = {};  // of the chats; none without any
+  bool mail = false;
+};
+
+class Rules final : public core::FastPath {
+ public:
+  explicit Rules(std::shared_ptr<const Compiled> language, Reach reach = {});
+
+  Outcome Match(std::string_view text, const core::ActiveContext& context) const override;
+
+ private:
+  std::optional<core::Intent> ByRecogniser(std::string_view text, const Time& reference) const;
+  bool KnowsDay(const core::Intent& intent, const Time& reference) const;
+  Outcome Message(std::string_view text, const core::ActiveContext& context) const;
+  Outcome ByTemplate(std::string_view text, const core::ActiveContext& context) const;
+  bool GoesOn(std::string_view text, const core::ActiveContext& context) const;
+  bool IsForCoder(const core::Intent& intent) const;
+  void Complete(core::Intent& intent, std::string_view text) const;
+
+  const std::shared_ptr<const Compiled> language_;
+  const Reach reach_;
+  const std::unique_ptr<const lang::requests::MessageVia> via_;  // null without chats
+};
+
+}  // namespace kesp::wire

@@ -1,0 +1,142 @@
+#include "wire/rules.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "core/corpus_for_tests.h"
+#include "wire/languages.h"
+
+namespace kesp::wire {
+namespace {
+
+std::shared_ptr<const Compiled> LanguageOf(std::string_view code) {
+  static const std::shared_ptr<const Compiled> kGerman = Compile(Sources()[0]).value();
+  static const std::shared_ptr<const Compiled> kEnglish = Compile(Sources()[1]).value();
+  return code == "de" ? kGerman : kEnglish;
+}
+
+// The intent, the guard that held one back, or "-".
+std::function<std::string(std::string_view)> Understood(std::string_view code, Reach reach = {}) {
+  const auto rules = std::make_shared<const Rules>(LanguageOf(code), std::move(reach));
+  return [rules](std::string_view sentence) {
+    const Time now = Time::At(CivilSecond(2026, 3, 11, 10), Zone::Load("Europe/Berlin").value());
+    const core::FastPath::Outcome outcome = rules->Match(sentence, {.reference = now});
+    if (outcome.understanding) return core::Told(outcome.understanding->intents.front());
+    return outcome.guard.empty() ? "-" : outcome.guard;
+  };
+}
+
+// Every recogniser listens.
+const Reach kAll = {.is_project = [](const std::string& name) { return name == "Wetterstation"; },
+                    .accounts = {{"arbeit", "work"}},
+                    .mail = true};
+
+TEST(Rules, TellTheTime) {
+  core::Expect(
+      Understood("de"),
+      {{"query.time | what time",
+        {"Wie spät ist es?", "Wie spät ist es im Moment?", "Wie viel Uhr ist es im Augenblick gerade?",
+         "Sag mir bitte, wie spät es ist", "Hallo kesp, wie spät haben wir es?", "Uhrzeit, bitte"}},
+       {"query.time | place Lissabon | what time",
+        {"Wie spät ist es in Lissabon?", "Wie spät ist es im Moment in Lissabon?",
+         "Wie spät ist es in Lissabon gerade?", "Weißt du, wie spät es in Lissabon ist?"}},
+       {"query.time | what date",
+        {"Welcher Tag ist heute?", "Welches Datum haben wir?", "Den wievielten haben wir heute?",
+         "Was für ein Tag ist heute?", "Was ist heute für ein Datum?"}},
+       {"query.time | what school_next | which sommer", {"Wann sind die nächsten Sommerferien?"}},
+       {"query.time | what school_next | which ", {"Wann sind die Ferien?", "Wann fangen die Ferien an?"}},
+       {"query.time | what holiday_next", {"Wann ist der nächste Feiertag?", "Nächster gesetzlicher Feiertag"}},
+       {"query.time | what holidays_next", {"Nächste Feiertage", "Was sind die nächsten Feiertage?"}},
+       {"query.time | until Weihnachten | what days_until",
+        {"Wie viele Tage sind es noch bis Weihnachten?", "Wie lange noch bis Weihnachten?"}},
+
+       // Holidays of another region, days that only a calendar knows, and hours.
+       {"-",
+        {"Wann sind die Sommerferien in Bayern?", "Wie viele Tage noch bis zum Urlaub?",
+         "Wie lange noch bis 15 Uhr?"}}});
+  core::Expect(
+      Understood("en"),
+      {{"query.time | what time",
+        {"What time is it?", "What's the time at the moment?", "Can you tell me what time it is, please?",
+         "Hey kesp, what time is it right now?"}},
+       {"query.time | place New York | what time",
+        {"What time is it in New York right now?", "Do you know what time it is in New York?"}},
+       {"query.time | what date", {"What's the date today?", "What day is it?", "What's today's date?"}},
+       {"query.time | what school_next | which summer", {"When do the summer holidays start?"}},
+       {"query.time | what holiday_next", {"next holiday", "When is the next public holiday?"}},
+       {"query.time | what holidays_next", {"What are the next holidays?"}},
+       {"query.time | until Easter | what days_until", {"How many days until Easter?", "How long is it until Easter?"}},
+       {"-", {"When is the next holiday in Texas?", "How many days until my birthday?", "When is the next break?"}}});
+}
+
+TEST(Rules, LeadSomewhere) {
+  core::Expect(
+      Understood("de"),
+      {{"nav.route | destination Rathaus | mode walk",
+        {"Wie komme ich zu Fuß zum Rathaus?", "Route zum Rathaus zu Fuß"}},
+       {"nav.route | destination Hamburg | mode bike", {"Navigiere mich nach Hamburg mit dem Fahrrad"}},
+       {"nav.route | destination Hause | mode ", {"Navigier nach Hause", "Bring mich bitte nach Hause!"}},
+       {"nav.route | destination Lindenstraße 12, Köln | mode ", {"Zeig mir den Weg zur Lindenstraße 12, Köln"}},
+       {"-",
+        {"Navigier nach Hause und schreib Anna, dass ich komme", "Navigier nach Hause. Schreib Anna, dass ich komme.",
+         "Navigier nach Hause, ich bin müde", "Bring mich zum Lachen", "Wie komme ich zu Geld?",
+         "Wie komme ich zu Fuß?"}},
+       {"G02", {"Navigier nach Hamburg, nein, nach Bremen"}}});
+  core::Expect(Understood("en"),
+               {{"nav.route | destination the station | mode ", {"take me to the station"}},
+                {"nav.route | destination home | mode transit", {"How do I get home by train?"}},
+                {"nav.route | destination the lake | mode bike", {"How do I get by bike to the lake?"}},
+                {"-", {"Take me to the station and call Anna", "How do I get to sleep?"}}});
+}
+
+TEST(Rules, JoinTheHeadOfADictation) {
+  core::Expect(
+      Understood("de"),
+      {{"message.send | person Anna | text Ich komme später | verbatim",
+        {"Schreib Anna. Ich komme später.", "Nachricht an Anna. Ich komme später"}},
+       {"note.create | content Der Zähler steht bei 48213. | +capture", {"Notiz. Der Zähler steht bei 48213."}},
+       {"feedback | text Das war falsch. Ich wollte die Küche.", {" Das war falsch. Ich wollte die Küche."}},
+
+       // Two commands, of which the first would take the second one with it.
+       {"G11",
+        {"Schreib Anna, ich komme später. Mach das Licht aus.", "Schreib Anna: ich komme. Mach das Licht aus.",
+         "Schreib Anna. Mach das Licht aus.", "Schreib Anna. Abbrechen!",
+         "Das war falsch. Mach das Licht im Bad aus."}}});
+  core::Expect(Understood("en"),
+               {{"todo.create | title Call Mom | +capture", {"New task. Call Mom."}},
+                {"message.send | person Anna | text I'm running late | verbatim", {"Text Anna. I'm running late."}},
+                {"G11", {"Text Anna, I'm running late. Turn off the lights.", "Text Anna. Turn off the lights."}}});
+}
+
+TEST(Rules, CompleteWhatTemplatesTake) {
+  core::Expect(
+      Understood("de"),
+      {{"event.create | time morgen um 10 | title Termin beim Zahnarzt", {"Termin morgen um 10 beim Zahnarzt"}},
+       {"list.add | item Milch | list Einkaufsliste | title Milch", {"Setz Milch auf die Einkaufsliste"}},
+       {"agent.delegate | agent coder | text räum die Logs auf", {"Claude, räum die Logs auf"}},
+       {"agent.delegate | agent zededa | text frag Claude nach den Logs", {"Zededa, frag Claude nach den Logs"}},
+       {"-", {"Frag Claude, ob die Tests durchlaufen"}}});
+}
+
+TEST(Rules, AskTheRecognisersThatAreWanted) {
+  const std::string_view mine = "message.send | identity arbeit | person Anna | text ich komme | verbatim";
+  core::Expect(Understood("de", kAll),
+               {{"clock.timer | duration zehn minuten", {"Hey kesp, stell einen Timer auf zehn Minuten"}},
+                {"share.self | text Schick mir das aufs Handy", {"Schick mir das aufs Handy"}},
+                {"coder.status | project Wetterstation | what all", {"Wie ist der Stand bei Wetterstation?"}},
+                {"query.messages | person Anna | scope latest", {"Was hat Anna zuletzt geschrieben?"}},
+                {"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
+                {"query.mail | scope new", {"Hab ich neue Mails?"}},
+                {mine, {"Schreib Anna von arbeit: ich komme"}}});
+  core::Expect(
+      Understood("de"),
+      {{"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
+       {"query.messages | scope new", {"Hab ich neue Nachrichten?"}},
+       {"-", {"Wie ist der Stand bei Wetterstation?", "Was hat Anna zuletzt geschrieben?", "Hab ich neue Mails?"}}});
+}
+
+}  // namespace
+}  // namespace kesp::wire
