@@ -14,6 +14,7 @@ JSON_FIELDS(Question,
             Field("text", &Question::text, kOmitEmpty),
             Field("unasked", &Question::unasked),
             Field("request", &Question::request),
+            Field("said", &Question::said, kOmitEmpty),
             Field("intent", &Question::intent),
             Field("action", &Question::action),
             Field("expires", &Question::expires))

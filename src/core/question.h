@@ -32,6 +32,7 @@ struct Question {
 
   // Filled in by the pipeline.
   Request request;
+  std::string said;  // the request's text, and behind it the answers to earlier questions
   Intent intent;
   Action action;
   Time expires;

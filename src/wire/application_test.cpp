@@ -49,6 +49,8 @@ TEST(Application, LeadsDialoguesInBothLanguages) {
         {"Wie spät ist es in Klingonien?", "Hab ich in den Eingangskorb gelegt."},
         {"Schreib Mira, ich komme später",
          "Ich kann noch nichts verschicken. Die Nachricht an Mira Sommer liegt als Entwurf bereit."},
+        {"Neuer Termin mit Mira", "Wann?"},
+        {"Morgen um 10", "Termin morgen um 10 Uhr eingetragen."},
         {"Timer 10 Minuten", "Timer und Wecker kann ich hier nicht stellen."}}},
       {"en",
        {{"Add milk to the shopping list", "Added."},

@@ -8,6 +8,7 @@
 #include "base/contains.h"
 #include "base/guard.h"
 #include "base/text.h"
+#include "pipeline/road/dialogue.h"
 #include "pipeline/road/history.h"
 
 namespace kesp::pipeline {
@@ -63,8 +64,6 @@ void Remember(const Road& road, const Context& ctx, const Reply* asking, core::C
       core::Question question = *asking->question;
       question.expires = now + parts.windows.dialog;
       session.question = std::make_shared<const core::Question>(std::move(question));
-    } else if (session.question == ctx.Get<core::Session>()->question) {  // and none was asked since the request began
-      session.question = nullptr;
     }
     session.expires = now + parts.windows.session;
   });
@@ -86,8 +85,11 @@ void Finish(const Road& road, const Context& ctx, std::vector<Reply> replies, co
   }
   card.status = core::Aggregate(card.actions);
   card.at = parts.now();
-  // A cough or kesp's own voice changes nothing.
-  if (card.status != core::status::kDiscarded || !card.spoken.empty()) Remember(road, ctx, asking, card);
+  if (card.status == core::status::kDiscarded && card.spoken.empty()) {  // a cough or kesp's own voice changes nothing
+    card.expects_reply = ctx.Get<core::Session>()->question != nullptr;
+  } else {
+    Remember(road, ctx, asking, card);
+  }
 }
 
 void Close(Reply& reply) {
@@ -111,8 +113,11 @@ std::string Spoken(const Parts& parts, const core::Request& request, const Reply
 
 void Keep(const Parts& parts, const Context& ctx, int place, const core::Action& action) {
   if (action.status != core::status::kInbox || !parts.inbox) return;
+  core::Request request = *ctx.Get<core::Request>();
+  request.text = AllSaid(ctx);
+  const std::string id = Format("{}#inbox{}", request.id, place);
   // Words are kept also when their device has hung up.
-  parts.inbox(ctx.Detached(parts.tasks), Format("{}#inbox{}", ctx.Get<core::Request>()->id, place), action);
+  parts.inbox(ctx.With(std::move(request)).Detached(parts.tasks), id, action);
 }
 
 void Publish(const Parts& parts, const core::Card& card, std::string id) {

@@ -80,6 +80,15 @@ class LampsForTests final : public Domain {
 
 using core::Read;
 
+// "todo.create done, event.create clarify: Notiert. Wann?"
+inline std::string Told(const core::Card& card) {
+  std::string told;
+  for (const core::Action& action : card.actions) {
+    told += Format("{}{} {}", told.empty() ? "" : ", ", action.capability, action.status);
+  }
+  return card.spoken.empty() ? told : told + ": " + card.spoken;
+}
+
 class House final {
  public:
   // `change` completes the parts of the pipeline. `policy` takes the place of PolicyForTests, and outlives the house.

@@ -6,6 +6,7 @@
 
 #include "base/guard.h"
 #include "capability/target.h"
+#include "pipeline/road/dialogue.h"
 #include "pipeline/road/finish.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/repeat.h"
@@ -63,7 +64,7 @@ core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {
   if (std::optional<core::Card> earlier = Repeated(parts_, request, session)) return *std::move(earlier);
   request.text = WithoutEcho(request.text, session.last_spoken);
 
-  const Context call = ctx.With(request).With(session);
+  Context call = ctx.With(request).With(session);
   core::Card card = CardOf(request, parts_);
   road_.Hold(request.id);
   Result<std::vector<Reply>> replies =
@@ -77,7 +78,7 @@ core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {
   return card;
 }
 
-std::vector<Reply> Pipeline::Answer(const Context& ctx, core::Card& card) const {
+std::vector<Reply> Pipeline::Answer(Context& ctx, core::Card& card) const {
   const core::Request& request = *ctx.Get<core::Request>();
   const core::Session& session = *ctx.Get<core::Session>();
   if (IsEcho(request.text, session.last_spoken)) {
@@ -85,6 +86,8 @@ std::vector<Reply> Pipeline::Answer(const Context& ctx, core::Card& card) const 
     return {
         {.action = {.capability = "none", .status = core::status::kDiscarded, .reason = "echo of kesp's own output"}}};
   }
+
+  if (std::optional<Reply> reply = Answered(road_, ctx, card)) return {*std::move(reply)};
 
   Reading reading = Understand(road_, ctx, card.timings);
   card.path = reading.understanding.path;

@@ -25,7 +25,7 @@ class Pipeline final {
   core::Card Handle(const Context& ctx, core::Request request) const;
 
  private:
-  std::vector<Reply> Answer(const Context& ctx, core::Card& card) const;
+  std::vector<Reply> Answer(Context& ctx, core::Card& card) const;
   Reply CarryOut(const Context& ctx, core::Intent intent, int place) const;
 
   Parts parts_;

@@ -59,15 +59,6 @@ class Watch final : public Domain {
   }
 };
 
-// "todo.create done, event.create clarify: Notiert. Wann?"
-std::string Told(const core::Card& card) {
-  std::string told;
-  for (const core::Action& action : card.actions) {
-    told += Format("{}{} {}", told.empty() ? "" : ", ", action.capability, action.status);
-  }
-  return card.spoken.empty() ? told : told + ": " + card.spoken;
-}
-
 struct Said {
   int minute;
   std::string_view utterance;

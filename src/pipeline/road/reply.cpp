@@ -3,6 +3,7 @@
 
 #include "capability/target.h"
 #include "core/list.h"
+#include "pipeline/road/dialogue.h"
 #include "pipeline/road/domain.h"
 
 namespace kesp::pipeline {
@@ -33,6 +34,7 @@ Reply Ask(const Command& command, core::Question question) {
     question.text = command.language.speech->Question(command.intent.capability, missing, labels);
   }
   question.request = command.request();
+  question.said = AllSaid(command.ctx);
   question.intent = command.intent;
   question.action = command.action;
   Reply reply = End(command, core::status::kClarify);
@@ -51,6 +53,7 @@ Reply ReadOut(const Command& command, size_t items) {
   }
   core::Question& question = reply.question.emplace();
   question.request = command.request();
+  question.said = AllSaid(command.ctx);
   question.intent.capability = "system.next";
   question.action = reply.action;
   question.action.params.Set("offset", read);

@@ -85,13 +85,8 @@ class Reader final {
 
   // What a model may know better comes with a guard.
   Reading ByRules() const {
-    core::ActiveContext context{.reference = request_.recorded_at};
-    if (session_.question != nullptr) {
-      context.kind = "question";
-      for (const core::Choice& choice : session_.question->choices) context.items.push_back(choice.label);
-    }
     const Monotonic::time_point start = Monotonic::now();
-    core::FastPath::Outcome outcome = language_.rules->Match(request_.text, context);
+    core::FastPath::Outcome outcome = language_.rules->Match(request_.text, {.reference = request_.recorded_at});
     timings_["fastpath"] = Monotonic::now() - start;
 
     if (!outcome.understanding || outcome.understanding->intents.empty()) return {.guard = std::move(outcome.guard)};

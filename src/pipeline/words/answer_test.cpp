@@ -22,14 +22,14 @@ TEST(Answers, YesAndNo) {
                 {"no",
                  {"Nein, danke.", "Nö", "Nicht abschicken", "Schick es nicht ab", "Lieber nicht", "Ja nein, lass mal",
                   "Bitte noch nicht", "Auf keinen Fall", "Nicht nötig", "Muss nicht sein", "Nicht begleichen",
-                  "Nein, warte", "Danke, das reicht"}},
+                  "Nein, warte", "Danke, das reicht", "Weiß ich noch nicht"}},
                 {"unclear", {"Ja, ruf sie an", "Ja, aber erst morgen", "Ist das richtig?", "Ist das gut", "Ja?"}},
                 {"-",
                  {"", "Na ja", "Danke", "Hm", "Morgen", "Um 8", "Nein, schreib ihr morgen", "Anna kommt nicht",
                   "Okay, wie wird das Wetter?", "Weiter"}}});
   core::Expect(Reading({.text = "Send it?"}, English()),
                {{"yes", {"Yes, send it.", "Sure, go ahead", "Of course!", "Yes please"}},
-                {"no", {"No thanks", "Don’t send it", "Not now", "Never mind"}},
+                {"no", {"No thanks", "Don’t send it", "Not now", "Never mind", "Actually, forget it"}},
                 {"unclear", {"Yes, call her"}},
                 {"-", {"Call her", "Thank you"}}});
 }

@@ -23,19 +23,19 @@ inline constexpr std::string_view kNo[] = {
     "nein", "nee", "ne", "nö", "nicht", "muss nicht", "muss nicht sein", "brauchst du nicht", "musst du nicht",
     "will ich nicht", "ich will nicht", "lass", "lass gut sein", "lass sein", "lass es sein", "lass das sein",
     "auf keinen fall", "auf gar keinen fall", "keinesfalls", "niemals", "falsch", "reicht", "genug", "warte", "moment",
-    "abbrechen", "abbruch", "stopp",
+    "abbrechen", "abbruch", "stopp", "weiß nicht", "weiß ich nicht", "weiß ich noch nicht", "keine ahnung",
 
     "no", "nope", "nah", "not", "not at all", "uh-uh", "don't", "dont", "don't bother", "i don't think so",
     "i'd rather not", "never", "never mind", "nevermind", "forget it", "wrong", "enough", "that's all", "wait",
-    "hold on", "cancel", "stop", "no way", "no need"};
+    "hold on", "cancel", "stop", "no way", "no need", "i don't know", "don't know", "not sure", "no idea"};
 
 // Beside a yes or a no these change nothing. "Na ja" is neither.
 inline constexpr std::string_view kBeside[] = {
     "bitte", "mal", "doch", "lieber", "besser", "bloß", "gar", "jetzt", "sofort", "noch", "dann", "einfach", "ruhig",
-    "erst", "erstmal", "aber", "sehr", "ganz", "das", "es", "sie", "ihn", "den", "die", "ist", "raus",
+    "erst", "erstmal", "aber", "eigentlich", "sehr", "ganz", "das", "es", "sie", "ihn", "den", "die", "ist", "raus",
     "nachricht", "mail", "termin", "du kannst", "kannst du", "na ja", "nötig",
 
-    "please", "now", "yet", "just", "then", "really", "do", "that", "that's", "it", "it's", "is", "them", "her", "him",
+    "please", "now", "yet", "actually", "just", "then", "really", "do", "that", "that's", "it", "it's", "is", "them", "her", "him",
     "the", "message", "email", "event", "you can", "to me"};
 
 // What a question of yes or no begins with, before the words that an answer may repeat.

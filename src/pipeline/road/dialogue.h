@@ -1,0 +1,21 @@
+// What is said while a question of kesp's is open.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/context.h"
+#include "core/card.h"
+#include "pipeline/road/domain.h"
+
+namespace kesp::pipeline {
+
+// What the answer to the session's question leads to, or nothing for a new request, which closes the question. Whoever
+// answers or closes it takes it out of the session in one step, so a second "Ja" finds none; only noise leaves it open.
+// `ctx` holds the request and its session, and from then on the session without the question.
+std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card);
+
+// All that was said for the request so far: its own words and, in a dialogue, those of the answers behind them.
+std::string AllSaid(const Context& ctx);
+
+}  // namespace kesp::pipeline

@@ -1,0 +1,243 @@
+#include "pipeline/road/dialogue.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "pipeline/road/house_for_tests.h"
+
+namespace kesp::pipeline {
+namespace {
+
+const std::map<std::string_view, std::string_view> kTranslations = {
+    {"Schreib Anna", "message.send | person Anna"},   {"Text Anna", "message.send | person Anna"},
+    {"Schreib ihr", "message.send | text bin da"},    {"Der Timer kann weg", "clock.cancel"},
+    {"Im Bad ist es dunkel", "light.set | area Bad"}, {"Die Lampe blendet", "light.set"},
+};
+
+Result<core::Understanding> Translate(const Context&, const core::Inquiry& inquiry) {
+  const auto known = kTranslations.find(inquiry.request.text);
+  if (known == kTranslations.end()) return Error("who knows");
+  return core::Understanding{.intents = {Read(known->second)}};
+}
+
+// Two timers run, a lamp stands on the desk and one on the floor, and there are two bathrooms.
+class Asking final : public Domain {
+ public:
+  std::vector<std::string_view> Capabilities() const override { return {"clock.cancel", "clock.timer", "light.set"}; }
+  std::optional<Reply> Handle(Command command) const override {
+    const bool is_timer = command.intent.capability == "clock.cancel";
+    const std::string chosen = command.Said(is_timer ? "timer" : "entity") + command.Said("area");
+    if (is_timer && chosen.empty()) {
+      return Ask(command, {.slot = "timer",
+                           .choices = {{"Timer über 10 Minuten", "1"}, {"Timer über 25 Minuten", "2"}},
+                           .text = "Welchen?"});
+    }
+    if (chosen.empty()) {
+      return Ask(command, {.slot = "entity", .choices = {{"Tischlampe", "1"}, {"Stehlampe", "2"}}, .text = "Welche?"});
+    }
+    if (chosen == "Bad") {
+      return Ask(command, {.slot = "area", .choices = {{"Kinderbad", "1"}, {"Gästebad", "2"}}, .text = "Welches?"});
+    }
+    Reply reply = End(command, core::status::kDone);
+    reply.say = chosen;
+    return reply;
+  }
+};
+
+class Rooms final : public core::DeviceResolver {
+ public:
+  core::DeviceValue Resolve(const core::DeviceQuery& query) const override {
+    return {.error = query.spans.at("area") == "Bad im Keller" ? "" : "area_not_found"};
+  }
+};
+
+struct Dialogue {
+  std::string_view shows;
+  std::vector<std::pair<std::string_view, std::string_view>> said;  // and the card that follows
+};
+
+void Expect(std::string_view language, std::span<const Dialogue> dialogues) {
+  const Rooms rooms;
+  for (const auto& [shows, said] : dialogues) {
+    House house([&](Parts& parts) {
+      parts.services.translate = Translate;
+      parts.home = &rooms;
+    });
+    house.road().Add(std::make_unique<Asking>());
+    for (const auto& [utterance, card] : said) {
+      core::Request request = house.Request(utterance);
+      request.language = language;
+      EXPECT_EQ(Told(house.Handle(request)), card) << shows << ": " << utterance;
+    }
+  }
+}
+
+constexpr std::string_view kNothing = "none discarded";
+constexpr std::string_view kWhen = "event.create clarify: Wann?";
+constexpr std::string_view kWhat = "message.send clarify: Was soll ich schreiben?";
+constexpr std::string_view kReadBack = "message.send draft: An Anna: „bin da“. Abschicken?";
+constexpr std::string_view kSent = "message.send done: Nachricht an Anna geschickt.";
+constexpr std::string_view kUnsent = "message.send discarded: Okay, verworfen.";
+constexpr std::string_view kInbox = "inbox inbox: Hab ich in den Eingangskorb gelegt.";
+
+TEST(Dialogue, AnswersACommand) {
+  constexpr std::string_view kWhichPeter = "message.send clarify: Meinst du Peter Alt oder Peter Neu?";
+  constexpr std::string_view kWibke = "message.send clarify: Meinst du Wibke?";
+  const Dialogue dialogues[] = {
+      {"what is dictated is taken as it is, and read back when it may be a command",
+       {{"Schreib Anna", kWhat},
+        {"[Musik]", kNothing},
+        {"Wie bitte?", "system.repeat done: Was soll ich schreiben?"},
+        {"Termin passt", "message.send clarify: An Anna: „Termin passt“. Abschicken?"},
+        {"Hm", kNothing},
+        {"Ja, danke.", kSent},
+        {"Ja", kNothing}}},
+      {"a yes can be a message", {{"Schreib Anna", kWhat}, {"Ja", "message.send clarify: An Anna: „Ja“. Abschicken?"}}},
+      {"a no is none",
+       {{"Schreib Anna", kWhat}, {"Nein, danke.", kUnsent}, {"Schreib Anna", kWhat}, {"Stopp!", kUnsent}}},
+      {"a yes that says more is none",
+       {{"Schreib Anna: bin da", kReadBack},
+        {"Ja, ruf sie an", "message.send clarify: An Anna: „bin da“. Abschicken?"},
+        {"Ja, ruf sie an", kUnsent},
+        {"Ja", kNothing}}},
+      {"another command closes the question",
+       {{"Schreib Anna: bin da", kReadBack}, {"Licht an", "device.on done: Okay."}, {"Ja", kNothing}}},
+      {"a yes does not tell which",
+       {{"Schreib Peter: bin da", kWhichPeter},
+        {"Ja", kWhichPeter},
+        {"Den zweiten", "message.send draft: An Peter_neu: „bin da“. Abschicken?"},
+        {"Nicht abschicken", kUnsent}}},
+      {"a yes picks the only one",
+       {{"Schreib Wibbi: bin da", kWibke}, {"Ja", "message.send draft: An Wibke: „bin da“. Abschicken?"}}},
+      {"it was somebody else", {{"Schreib Wibbi: bin da", kWibke}, {"Nein, Anna", kReadBack}, {"Schick ab.", kSent}}},
+      {"a name comes with fillers",
+       {{"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
+        {"Erzähl mir einen Witz", kInbox},
+        {"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
+        {"Kathrin", "message.send clarify: Wem soll ich schreiben?"},
+        {"Äh, Anna bitte", kReadBack}}},
+      {"day and hour are one time",
+       {{"Termin am Freitag beim Friseur", kWhen},
+        {"um 15 Uhr", "event.create done: Termin übermorgen um 15 Uhr eingetragen."},
+        {"Termin beim Zahnarzt", kWhen},
+        {"Ja", kWhen},
+        {"Sagen wir Freitag", kWhen},
+        {"Am Samstag um 9", "event.create done: Termin am Samstag um 9 Uhr eingetragen."},
+        {"Termin beim Friseur", kWhen},
+        {"heute um 9", kWhen},
+        {"nein, am Wochenende", kWhen},
+        {"Samstag Vormittag", kWhen},
+        {"10 Uhr", "event.create done: Termin am Samstag um 10 Uhr eingetragen."},
+        {"Termin beim Friseur", kWhen},
+        {"später", kWhen},
+        {"um 18 Uhr", "event.create done: Termin heute um 18 Uhr eingetragen."}}},
+      {"what is no time is a new request",
+       {{"Termin beim Friseur", kWhen}, {"Mach es gemütlich", kInbox}, {"um 9", kInbox}}},
+      {"the words of one choice alone are no command",
+       {{"Der Timer kann weg", "clock.cancel clarify: Welchen?"},
+        {"Timer über 25 Minuten", "clock.cancel done: 2"},
+        {"Der Timer kann weg", "clock.cancel clarify: Welchen?"},
+        {"10 Minuten, bitte.", "clock.cancel done: 1"}}},
+      {"places count what was read out",
+       {{"To-do: Erste Rate zahlen", "todo.create done: Notiert."},
+        {"To-do: Zweite Rate zahlen", "todo.create done: Notiert."},
+        {"To-do: Dritte Rate zahlen", "todo.create done: Notiert."},
+        {"To-do: Vierte Rate zahlen", "todo.create done: Notiert."},
+        {"Hake Rate ab",
+         "todo.complete clarify: Meinst du Erste Rate zahlen, Zweite Rate zahlen oder Dritte Rate zahlen?"},
+        {"Die letzte", "todo.complete done: Abgehakt."},
+        {"Hake Rate ab",
+         "todo.complete clarify: Meinst du Erste Rate zahlen, Zweite Rate zahlen oder Vierte Rate zahlen?"},
+        {"Die zweite Rate", "todo.complete done: Abgehakt."},
+        {"Was steht auf meiner To-do-Liste?",
+         "query.todos done: Du hast 2 offene To-dos. Als Nächstes: „Erste Rate zahlen“ und „Vierte Rate zahlen“."}}},
+      {"a room may be told in two parts",
+       {{"Im Bad ist es dunkel", "light.set clarify: Welches?"}, {"im Keller", "light.set done: Bad im Keller"}}},
+  };
+  Expect("de", dialogues);
+
+  const Dialogue english[] = {
+      {"in English",
+       {{"Text Anna", "message.send clarify: What should I say?"},
+        {"I'm here", "message.send clarify: To Anna: \"I'm here\". Send it?"},
+        {"Yes, send it.", "message.send done: Message sent to Anna."},
+        {"New appointment with Ben", "event.create clarify: When?"},
+        {"Say that again", "system.repeat done: When?"},
+        {"tomorrow", "event.create clarify: When?"},
+        {"at 3", "event.create done: Added to your calendar tomorrow at 3 PM."},
+        {"Text Anna", "message.send clarify: What should I say?"},
+        {"Never mind", "message.send discarded: Okay, cancelled."}}},
+  };
+  Expect("en", english);
+}
+
+TEST(Dialogue, ReadsAListOn) {
+  constexpr std::string_view kAsked = "Was steht auf meiner To-do-Liste?";
+  constexpr std::string_view kFirst =
+      "query.todos done: Du hast 8 offene To-dos. Als Nächstes: „Tee 1“, „Tee 2“ und „Tee 3“. Soll ich weiterlesen?";
+  constexpr std::string_view kSecond = "query.todos done: Außerdem: „Tee 4“, „Tee 5“, „Tee 6“. Soll ich weiterlesen?";
+  const std::pair<std::string_view, std::string_view> said[] = {
+      {kAsked, kFirst},
+      {"Ja, bitte", kSecond},
+      {"Ähm", kNothing},
+      {"Wie bitte?", "system.repeat done: Außerdem: „Tee 4“, „Tee 5“, „Tee 6“. Soll ich weiterlesen?"},
+      {"Die nächste", "query.todos done: Außerdem: „Tee 7“, „Tee 8“."},
+      {"Ja", kNothing},
+      {kAsked, kFirst},
+      {"Lies mir mehr", kSecond},
+      {"Nein, danke", "query.todos done: Okay."},
+      {kAsked, kFirst},
+      {"Stopp", "query.todos done: Okay."},
+      {kAsked, kFirst},
+      {"Licht an", "device.on done: Okay."},
+      {"Ja", kNothing},
+  };
+  House house;
+  for (int i = 1; i <= 8; ++i) house.Handle(house.Request(Format("To-do: Tee {}", i)));
+  for (const auto& [utterance, card] : said) EXPECT_EQ(Told(house.Handle(house.Request(utterance))), card) << utterance;
+}
+
+TEST(Dialogue, TellsWhichDeviceWasMeant) {
+  House house([](Parts& parts) { parts.services.translate = Translate; });
+  house.road().Add(std::make_unique<Asking>());
+  EXPECT_TRUE(house.Handle(house.Request("Die Lampe blendet")).expects_reply);
+  EXPECT_TRUE(house.Handle(house.Request("Hm")).expects_reply) << "the device listens on";
+  const core::Card card = house.Handle(house.Request("Die Stehlampe"));
+  EXPECT_EQ(card.actions.front().params.Text("label"), "Stehlampe");
+  EXPECT_EQ(card.path, core::path::kFastPath);
+}
+
+TEST(Dialogue, KeepsAllThatWasSaid) {
+  std::vector<std::string> kept;
+  House house([&](Parts& parts) {
+    parts.inbox = [&](const Context& ctx, std::string_view id, const core::Action&) {
+      kept.push_back(Format("{}: {}", id, ctx.Get<core::Request>()->text));
+    };
+  });
+  house.targets.Bind("event.create", nullptr);
+  for (const char* const said : {"Termin beim Friseur", "Freitag", "um 9"}) house.Handle(house.Request(said));
+  EXPECT_EQ(kept, std::vector<std::string>{"r3#inbox0: Termin beim Friseur Freitag um 9"});
+}
+
+TEST(Dialogue, TakesOneYes) {
+  House house;
+  house.Handle(house.Request("Schreib Anna: bin da"));
+  Tasks people;
+  for (const char* const yes : {"Ja", "Ja bitte", "Ja, danke", "Gern", "Klar", "Schick ab", "Okay", "Passt"}) {
+    people.Go("person", [&house, request = house.Request(yes)](const Context&) { house.Handle(request); });
+  }
+  people.Join();
+  size_t sent = 0;
+  for (const auto& [name, mock] : house.mocks) {
+    sent += static_cast<size_t>(
+        std::ranges::count(mock->Items(), "message.send", [](const auto& item) { return item.action.capability; }));
+  }
+  EXPECT_EQ(sent, 1u);
+}
+
+}  // namespace
+}  // namespace kesp::pipeline
