@@ -68,16 +68,17 @@ bool IsNoted(const Scene& scene, const Span& clause, const Span& part) {
          scene.words["verify:self"].Is(command[1].word);
 }
 
-// Whether somebody is to be told something later: "Ich muss noch [Anna] schreiben", but not "I have to run so text
-// [Anna]".
-bool MustBeTold(const Scene& scene, const Span& clause, const Span& person) {
+// Whether the speaker has yet to do it: "Ich muss noch [Anna] schreiben", "I have to close [the garage]", but not "I
+// have to run so text [Anna]". A move names its new time, and is a command all the same.
+bool IsStillToDo(const Scene& scene, const Span& clause, std::string_view capability, const Span& object) {
   std::span<const Token> rest = CommandIn(scene, clause).words;
   const size_t need = scene.words["title:lead"].At(rest);
-  if (need == 0) return false;
+  if (need == 0 || capability == "event.move") return false;
+  if (capability != kMessage) return true;
   rest = rest.subspan(need);
   while (!rest.empty() && scene.words["verify:recipient_skip"].Is(rest.front().word)) rest = rest.subspan(1);
   return !rest.empty() &&
-         (rest.front().place.start == person.start || scene.words["verify:message_verb"].Is(rest.front().word));
+         (rest.front().place.start == object.start || scene.words["verify:message_verb"].Is(rest.front().word));
 }
 
 // The slot with what a command is about; empty for those that do no harm.
@@ -119,8 +120,7 @@ bool Intended(Scene& scene, Intent& intent) {
     scene.Note("V03", Format("{} is part of what is noted", intent.capability));
     return false;
   }
-  const bool is_later = intent.capability == kMessage && MustBeTold(scene, clause, object);
-  return !is_later || scene.Demote(intent, "V03", "noted for later");
+  return !IsStillToDo(scene, clause, intent.capability, object) || scene.Demote(intent, "V03", "noted for later");
 }
 
 }  // namespace kesp::pipeline::verify

@@ -41,10 +41,17 @@ TEST(Intended, WhatIsNotedDownIsNotDoneNow) {
        {"Erinnere mich um acht daran, das Licht auszumachen",
         {"reminder.create | time um acht | title das Licht auszumachen", "device.off | target das Licht"},
         {"reminder.create | time um acht | title das Licht auszumachen"}},
+       {"Ich muss den Termin mit Anna absagen",
+        {"event.cancel | event den Termin mit Anna"},
+        {"event.cancel | event den Termin mit Anna | +unsure:V03"}},
        {"Notiz: Licht im Bad geht nicht aus", {"device.off | target Licht"}, {"inbox inbox: V03: noted for later"}}});
-  ExpectVerified(false, {{"Remind me to cancel the meeting with Bob",
-                          {"event.cancel | event the meeting with Bob"},
-                          {"event.cancel | event the meeting with Bob | +unsure:V03"}}});
+  ExpectVerified(
+      false,
+      {{"I have to close the garage", {"device.off | target the garage"}, {"inbox inbox: V03: noted for later"}},
+       {"I have to leave, close the garage", {"device.off | target the garage"}, {"device.off | target the garage"}},
+       {"Remind me to cancel the meeting with Bob",
+        {"event.cancel | event the meeting with Bob"},
+        {"event.cancel | event the meeting with Bob | +unsure:V03"}}});
 }
 
 }  // namespace
