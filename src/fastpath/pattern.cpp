@@ -120,42 +120,25 @@ void Patterns::Edge::Add(uint32_t word) {
   words[word] = true;
 }
 
-void Patterns::Edge::Add(const Edge& other) {
-  words.resize(std::max(words.size(), other.words.size()));
-  for (size_t word = 0; word < other.words.size(); ++word) words[word] = words[word] || other.words[word];
-  open = open || other.open;
+bool Patterns::AddSequence(NodeId id, End end, Edge& edge) const {
+  if (id == 0) return true;
+  const NodeId next = nodes_[id].next;
+  if (end == End::kFirst) return AddNode(id, end, edge) && AddSequence(next, end, edge);
+  return AddSequence(next, end, edge) && AddNode(id, end, edge);
 }
 
-Patterns::Edge Patterns::EdgeOf(NodeId id, End end) const {
+bool Patterns::AddNode(NodeId id, End end, Edge& edge) const {
   const Node& node = nodes_[id];
-  Edge edge{.empty = false};
+  bool may_be_empty = false;
   switch (node.kind) {
     case Kind::kWord: edge.Add(node.word); break;
     case Kind::kSlot: edge.open = true; break;
-    case Kind::kCapture: edge.Add(SequenceEdge(node.inside, end)); break;
+    case Kind::kCapture: AddSequence(node.inside, end, edge); break;
     case Kind::kChoice:
-      for (; id != 0; id = nodes_[id].otherwise) {
-        const Edge alternative = SequenceEdge(nodes_[id].inside, end);
-        edge.Add(alternative);
-        edge.empty = edge.empty || alternative.empty;
-      }
+      for (; id != 0; id = nodes_[id].otherwise) may_be_empty |= AddSequence(nodes_[id].inside, end, edge);
       break;
   }
-  return edge;
-}
-
-Patterns::Edge Patterns::SequenceEdge(NodeId start, End end) const {
-  std::vector<NodeId> sequence;
-  for (NodeId id = start; id != 0; id = nodes_[id].next) sequence.push_back(id);
-  if (end == End::kLast) std::ranges::reverse(sequence);
-  Edge edge;
-  for (const NodeId id : sequence) {
-    const Edge node = EdgeOf(id, end);
-    edge.Add(node);
-    edge.empty = node.empty;
-    if (!edge.empty) break;
-  }
-  return edge;
+  return may_be_empty;
 }
 
 std::pair<size_t, size_t> Patterns::LengthOf(NodeId start) const {

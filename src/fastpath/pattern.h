@@ -84,10 +84,8 @@ class Patterns final {
   struct Edge {
     std::vector<bool> words;  // by their numbers
     bool open = false;        // it may also be any other word
-    bool empty = true;        // the sequence may match nothing
 
     void Add(uint32_t word);
-    void Add(const Edge& other);
     bool Names(uint32_t word) const { return word < words.size() && words[word]; }
     bool Allows(uint32_t word) const { return open || Names(word); }
   };
@@ -105,8 +103,10 @@ class Patterns final {
   class Search;  // of one pattern in one utterance
 
   enum class End { kFirst, kLast };
-  Edge EdgeOf(NodeId node, End end) const;
-  Edge SequenceEdge(NodeId start, End end) const;
+
+  // Add what can stand at this end of the sequence or the node, and say whether it may match nothing.
+  bool AddSequence(NodeId start, End end, Edge& edge) const;
+  bool AddNode(NodeId node, End end, Edge& edge) const;
   std::pair<size_t, size_t> LengthOf(NodeId start) const;  // of a sequence, least and most
 
   const Language& language_;

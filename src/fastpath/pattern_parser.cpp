@@ -194,11 +194,9 @@ class Patterns::Parser final {
 Result<size_t> Patterns::Add(std::string_view pattern) {
   const NodeId start = TRY(Parser(*this, std::string(pattern), 0).Parse());
   const auto [min, max] = LengthOf(start);
-  patterns_.push_back({.start = start,
-                       .min = min,
-                       .max = max,
-                       .first = SequenceEdge(start, End::kFirst),
-                       .last = SequenceEdge(start, End::kLast)});
+  Pattern& added = patterns_.emplace_back(start, min, max);
+  AddSequence(start, End::kFirst, added.first);
+  AddSequence(start, End::kLast, added.last);
   return patterns_.size() - 1;
 }
 

@@ -33,16 +33,32 @@ Result<core::Card> ReadCard(std::string_view line) {
   return card;
 }
 
-// Each line is read as a whole card: one that is damaged further on must not supersede an earlier state.
+// The id at the beginning of a line, where this store writes it; empty for any other line.
+std::string_view IdOf(std::string_view line) {
+  constexpr std::string_view kStart = R"({"request_id":")";
+  if (!line.starts_with(kStart)) return "";
+  line.remove_prefix(kStart.size());
+  const size_t end = line.find_first_of(R"("\)");
+  return end != line.npos && line[end] == '"' ? line.substr(0, end) : "";
+}
+
+// A line supersedes an earlier one only as a whole card, not when it is damaged behind its id. All other lines are read
+// for the rule alone: that takes most of the time.
 Result<std::vector<Kind>> Survey(const Lines& file, const Rule& expired) {
   std::vector<Kind> kinds;
   std::unordered_map<std::string, size_t> current;  // the line of each card
   TRY(file.Load([&](std::string_view line) {
     const size_t number = kinds.size();
-    Result<core::Card> card = ReadCard(line);
-    kinds.push_back(!card ? Kind::kForeign : expired(*card) ? Kind::kExpired : Kind::kCurrent);
-    if (!card) return;
-    const auto [known, is_new] = current.try_emplace(std::move(card->request_id), number);
+    std::string id(IdOf(line));
+    kinds.push_back(Kind::kCurrent);
+    if (expired || id.empty() || current.contains(id)) {
+      Result<core::Card> card = ReadCard(line);
+      if (!card) kinds.back() = Kind::kForeign;
+      if (!card) return;
+      if (expired && expired(*card)) kinds.back() = Kind::kExpired;
+      id = std::move(card->request_id);
+    }
+    const auto [known, is_new] = current.try_emplace(std::move(id), number);
     if (!is_new) kinds[std::exchange(known->second, number)] = Kind::kSuperseded;
   }));
   return kinds;
@@ -91,7 +107,7 @@ Result<std::unique_ptr<Cards>> Cards::Open(const file::FolderLock& folder, int64
 }
 
 Result<> Cards::Load() {
-  const std::vector<Kind> kinds = TRY(Survey(*file_, [](const core::Card&) { return false; }));
+  const std::vector<Kind> kinds = TRY(Survey(*file_, nullptr));
   size_t first = kinds.size();  // of the lines to load
   for (size_t missing = max_cards_; first > 0 && missing > 0;) {
     if (kinds[--first] == Kind::kCurrent) --missing;

@@ -69,8 +69,9 @@ Result<std::shared_ptr<const Compiled>> Compile(const Source& source, OwnWords o
   return made;
 }
 
-void Warm(const Context& ctx, const Compiled& language) {
+void Warm(const Context& ctx, const Compiled& language, bool mail) {
   language.requests->filter.Warm(ctx);
+  if (mail) language.requests->mail_filter.Warm(ctx);
   if (!ctx.Alive()) return;
   constexpr std::string_view kNothing = "timer";  // says so little that every other expression is tried, too
   (void)Question(kNothing);

@@ -64,7 +64,8 @@ struct Compiled {
 // The error tells of a keyword that cannot be one.
 Result<std::shared_ptr<const Compiled>> Compile(const Source& source, OwnWords own = {});
 
-// Does what the first requests would have to wait for, until all is done or the context ends.
-void Warm(const Context& ctx, const Compiled& language);
+// Does what the first requests would have to wait for, those about mail only with `mail`, until all is done or the
+// context ends.
+void Warm(const Context& ctx, const Compiled& language, bool mail);
 
 }  // namespace kesp::wire

@@ -23,7 +23,7 @@ std::string Understood(const pipeline::Language& language, std::string_view sent
 // What was compiled serves applications that live in other places and know other people.
 TEST(Languages, AreSharedAmongApplications) {
   const auto compiled = Compile(kGerman).value();
-  Warm({}, *compiled);
+  Warm({}, *compiled, true);
   pipeline::Language berlin = MakeLanguage(compiled, {.person = [](std::string_view) { return "Anna Berg"; }});
   const pipeline::Language tokyo = MakeLanguage(
       compiled, {.zone = Zone::Load("Asia/Tokyo").value(), .person = [](std::string_view) { return "Anna Vogel"; }});

@@ -85,7 +85,7 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   if (!intent) intent = CoderRequest(sentence, reach_.is_project, words.coder);
   if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
   if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
-  if (!intent && reach_.mail) intent = MailRequest(sentence, words.mail);
+  if (!intent && reach_.mail) intent = MailRequest({wish, words.mail_filter}, words.mail);
   return intent;
 }
 

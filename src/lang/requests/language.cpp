@@ -10,7 +10,7 @@ std::unique_ptr<const Language> Collect(const Writers& writers, std::span<const 
   language->messages = writers.messages(filter);
   language->via = writers.via(filter);
   language->news = writers.news(filter);
-  language->mail = writers.mail(filter);
+  language->mail = writers.mail(language->mail_filter);
   return language;
 }
 

@@ -16,14 +16,17 @@ namespace kesp::lang::requests {
 // Filled once; then any thread may use it at any time:
 //
 //   const Sentence sentence(text, german->filter);
-//   if (auto intent = MailRequest(sentence, german->mail)) …
+//   if (auto intent = NewsRequest(sentence, accounts, german->news, german->messages)) …
 struct Language {
-  Filter filter;  // of all the others
+  Filter filter;  // of all the others but the mail
   Phrases share;  // ShareRequest
   CoderWords coder;
   MessageWords messages;
   ViaWords via;
   NewsWords news;
+
+  // Apart: they are as many as all the others, and a house without mail never waits for them.
+  Filter mail_filter;
   MailWords mail;
 };
 

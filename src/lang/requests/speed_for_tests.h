@@ -38,7 +38,7 @@ inline void AskAll(const Language& language, std::string_view text) {
   benchmark::DoNotOptimize(CoderRequest(sentence, is_project, language.coder));
   benchmark::DoNotOptimize(MessageRequest(sentence, identities, language.messages));
   benchmark::DoNotOptimize(NewsRequest(sentence, identities, language.news, language.messages));
-  benchmark::DoNotOptimize(MailRequest(sentence, language.mail));
+  benchmark::DoNotOptimize(MailRequest(Sentence(text, language.mail_filter), language.mail));
 }
 
 // Of a file with a sentence on each line.
@@ -53,7 +53,7 @@ inline bool Measure(const Subject& subject) {
     for (auto _ : state) {
       const Understand match = subject.compile_matcher();
       const auto language = subject.requests({});
-      const Sentence first("", language->filter);
+      for (const Filter* filter : {&language->filter, &language->mail_filter}) const Sentence first("", *filter);
     }
   };
   const auto match = [=](std::string_view text) {
@@ -63,7 +63,7 @@ inline bool Measure(const Subject& subject) {
   const auto all = [=](std::string_view text) {
     static const auto kLanguage = [&] {
       auto language = subject.requests({});
-      language->filter.Warm({});
+      for (const Filter* filter : {&language->filter, &language->mail_filter}) filter->Warm({});
       return language;
     }();
     AskAll(*kLanguage, text);
