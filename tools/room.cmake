@@ -32,8 +32,10 @@ function(room)
 
   if(mains)
     add_executable(kesp ${mains})
-    target_link_libraries(kesp room_${name})
+    # Whole, as nothing names the source files of plugins (capability/plugins.h).
+    target_link_libraries(kesp "$<LINK_LIBRARY:WHOLE_ARCHIVE,room_${name}>")
     set_target_properties(kesp PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
+    add_dependencies(bench kesp)
   endif()
   if(tests)
     add_executable(${name}_test ${tests})

@@ -1,18 +1,33 @@
 #include "app/commands.h"
 
 #include <cstdio>
+#include <cstdlib>
+#include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "api/devices.h"
 #include "app/usage.h"
+#include "base/log.h"
+#include "base/text.h"
 #include "base/version.h"
+#include "capability/plugins.h"
+#include "wire/application.h"
 
 namespace kesp::app {
 namespace {
 
-Result<> Help(Arguments) {
+void ShowUsage() {
   std::fputs(kUsage.data(), stderr);
+  std::vector<std::string> targets;
+  for (const auto& [capability, make] : capability::Plugins()) targets.push_back(capability);
+  if (targets.empty()) return;
+  std::fputs(Format("\nPlugins compiled in: targets {}\n", text::List(targets)).c_str(), stderr);
+}
+
+Result<> Help(Arguments) {
+  ShowUsage();
   return {};
 }
 
@@ -43,27 +58,32 @@ constexpr struct {
     {"feedback", Feedback},
 };
 
-// What is still to be written counts, too: to a full disk, a command has not done its work.
-Result<> Finish(Result<> outcome) {
+// Tells what went wrong and gives the exit status. What is still to be written counts, too: to a full disk, a command
+// has not done its work.
+int Finish(Result<> outcome) {
   const bool written = std::fflush(stdout) == 0 && std::ferror(stdout) == 0;
-  if (outcome && !written) return Error("standard output cannot be written");
-  return outcome;
+  if (outcome && !written) outcome = Error("standard output cannot be written");
+  if (outcome) return 0;
+  const auto* const flags = outcome.error().As<FlagsShown>();
+  std::fprintf(stderr, "%s%s\n", flags != nullptr ? "" : "error: ", outcome.error().text().c_str());
+  return flags != nullptr ? flags->status : 1;
 }
 
 }  // namespace
 
 int Main(Arguments arguments) {
   for (const auto& [word, run] : kCommands) {
-    if (arguments.empty() || arguments.front() != word) continue;
-    const Result<> outcome = Finish(run(arguments.subspan(1)));
-    if (outcome) return 0;
-    const Error& error = outcome.error();
-    const auto* flags = error.As<FlagsShown>();
-    std::fprintf(stderr, "%s%s\n", flags != nullptr ? "" : "error: ", error.text().c_str());
-    return flags != nullptr ? flags->status : 1;
+    if (!arguments.empty() && arguments.front() == word) return Finish(run(arguments.subspan(1)));
   }
-  std::fputs(kUsage.data(), stderr);
+  ShowUsage();
   return 2;
+}
+
+Result<> End(std::unique_ptr<wire::Application> app, Result<> outcome, Duration patience) {
+  const std::vector<std::string> running = app->tasks.End(patience);
+  if (running.empty()) return outcome;
+  for (const std::string& task : running) log::Warn("a task does not end; leaving without it", {{"task", task}});
+  std::_Exit(Finish(std::move(outcome)));
 }
 
 }  // namespace kesp::app

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -15,6 +16,7 @@
 #include "base/file.h"
 #include "base/temp_folder_for_tests.h"
 #include "base/text.h"
+#include "wire/application.h"
 
 namespace kesp::app {
 namespace {
@@ -138,6 +140,19 @@ TEST(Commands, UnderstandTellsWhyItCannotStart) {
   EXPECT_EQ(beside.status, 0);
   EXPECT_EQ(Call({"understand", "-test", " "}).err, "error: sentence missing\n");
   EXPECT_EQ(Call({"understand", "Licht aus", "-mode", "both"}).err, "error: mode must be one-way or interactive\n");
+}
+
+// A library that hangs must not keep the program from ending, nor use what is gone.
+TEST(CommandsDeathTest, LeaveATaskThatDoesNotEnd) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto leave = [](Result<> outcome) {
+    auto app = wire::Build(wire::ForTests({})).value();
+    app->tasks.Go("quick", [](const Context&) {});
+    app->tasks.Go("stuck", [](const Context&) { std::this_thread::sleep_for(std::chrono::hours(1)); });
+    (void)End(std::move(app), std::move(outcome), std::chrono::milliseconds(100));
+  };
+  EXPECT_EXIT(leave({}), testing::ExitedWithCode(0), "a task does not end; leaving without it.*stuck");
+  EXPECT_EXIT(leave(Error("the disk is full")), testing::ExitedWithCode(1), "error: the disk is full");
 }
 
 // "kesp devices new > devices.json" on a full disk leaves no devices behind.

@@ -63,7 +63,7 @@ Result<> Fill(Cards& cards, const std::string& path) {
 }  // namespace
 
 Result<> Feedback(Arguments arguments) {
-  std::string folder = Variable("KESP_DATA_DIR");
+  std::string folder = file::ExpandHome(Variable("KESP_DATA_DIR"));
   TRY(ReadFlags("feedback", {{"data", &folder, "data directory"}}, arguments));
   if (folder.empty()) return Error("-data or KESP_DATA_DIR required");
 

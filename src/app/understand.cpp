@@ -17,6 +17,19 @@ Result<std::unique_ptr<wire::Application>> Assemble(wire::Options options) {
   return Error::Because(app.error().text() + "; add -test to try a sentence beside it", {app.error()});
 }
 
+// Says the sentences one after the other, and shows the card of each. After a given time, one every 5 s.
+Result<> Converse(const wire::Application& app, core::Request request, const std::vector<std::string>& sentences) {
+  for (const std::string& sentence : sentences) {
+    request.id = NewId();
+    request.text = sentence;
+    const core::Card card = app.pipeline.Handle({}, request);
+    const bool shown = std::puts(json::Write(card, json::Indent::kTwo).c_str()) >= 0 && std::fflush(stdout) == 0;
+    if (!shown) return Error("standard output cannot be written");
+    if (request.recorded_at.IsSet()) request.recorded_at = request.recorded_at + std::chrono::seconds(5);
+  }
+  return {};
+}
+
 }  // namespace
 
 Result<> Understand(Arguments arguments) {
@@ -51,16 +64,9 @@ Result<> Understand(Arguments arguments) {
 
   if (!options.home_fixture.empty()) options.home_assistant_config.clear();
   if (test) options = wire::ForTests(std::move(options));
-  const std::unique_ptr<wire::Application> app = TRY(Assemble(std::move(options)));
-  for (std::string& sentence : sentences) {
-    request.id = NewId();
-    request.text = std::move(sentence);
-    const core::Card card = app->pipeline.Handle({}, request);
-    const bool shown = std::puts(json::Write(card, json::Indent::kTwo).c_str()) >= 0 && std::fflush(stdout) == 0;
-    if (!shown) return Error("standard output cannot be written");
-    if (!at.empty()) request.recorded_at = request.recorded_at + std::chrono::seconds(5);
-  }
-  return {};
+  std::unique_ptr<wire::Application> app = TRY(Assemble(std::move(options)));
+  Result<> outcome = Converse(*app, std::move(request), sentences);
+  return End(std::move(app), std::move(outcome));
 }
 
 }  // namespace kesp::app

@@ -9,6 +9,7 @@
 namespace kesp {
 
 struct Tasks::Task {
+  std::string name;
   bool ended = false;  // guarded by the group's mutex
   std::jthread thread;
 };
@@ -16,12 +17,16 @@ struct Tasks::Task {
 Tasks::Tasks(const Context& parent) : cancellation_(parent) {}
 
 Tasks::~Tasks() {
+  Cancel();
+  Join();
+}
+
+void Tasks::Cancel() {
   {
     const std::unique_lock lock(mutex_);
     ending_ = true;
   }
   cancellation_.Cancel();
-  Join();
 }
 
 void Tasks::Go(std::string name, Work work) {
@@ -30,8 +35,9 @@ void Tasks::Go(std::string name, Work work) {
   std::erase_if(tasks_, [](const Task& task) { return task.ended; });
   std::list<Task> started(1);
   Task& task = started.front();
-  task.thread = std::jthread([this, &task, name = std::move(name), work = std::move(work)]() mutable {
-    (void)Do(name, [&] { work(context()); });
+  task.name = std::move(name);
+  task.thread = std::jthread([this, &task, work = std::move(work)]() mutable {
+    (void)Do(task.name, [&] { work(context()); });
     work = {};  // what the work kept alive goes before anybody who waits for the task goes on
     const std::unique_lock end(mutex_);
     task.ended = true;
@@ -53,6 +59,17 @@ void Tasks::Join() {
   std::unique_lock lock(mutex_);
   changed_.wait(lock, [this] { return std::ranges::all_of(tasks_, &Task::ended); });
   tasks_.clear();  // joins threads that have nothing left to do
+}
+
+std::vector<std::string> Tasks::End(Duration patience) {
+  Cancel();
+  std::unique_lock lock(mutex_);
+  changed_.wait_for(lock, patience, [this] { return std::ranges::all_of(tasks_, &Task::ended); });
+  std::vector<std::string> running;
+  for (const Task& task : tasks_) {
+    if (!task.ended) running.push_back(task.name);
+  }
+  return running;
 }
 
 }  // namespace kesp

@@ -6,6 +6,7 @@
 #include <list>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "base/context.h"
 
@@ -38,10 +39,16 @@ class Tasks final {
   // Waits until every task has returned, without cancelling them.
   void Join();
 
+  // Cancels the tasks, waits for them no longer than that, and names those that still run: nothing may go that they
+  // use.
+  std::vector<std::string> End(Duration patience);
+
   const Context& context() const { return cancellation_.context(); }
 
  private:
   struct Task;
+
+  void Cancel();
 
   Cancellation cancellation_;
   std::mutex mutex_;  // guards what stands below

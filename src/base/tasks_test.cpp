@@ -66,6 +66,17 @@ TEST(Guard, NamesOnlyTheStackOfTheThrow) {
   EXPECT_EQ(rethrown.error().As<Panic>()->stack, "") << "not that of the last exception of this thread";
 }
 
+TEST(Tasks, EndNamesWhatDoesNotEnd) {
+  std::atomic<bool> may_end = false;
+  Tasks tasks;
+  tasks.Go("willing", [](const Context& ctx) { (void)Sleep(ctx, 1h); });
+  tasks.Go("stuck", [&](const Context&) { may_end.wait(false); });
+  EXPECT_THAT(tasks.End(20ms), testing::ElementsAre("stuck"));
+  may_end = true;
+  may_end.notify_all();
+  EXPECT_THAT(tasks.End(10s), testing::IsEmpty());
+}
+
 TEST(Tasks, EveryJoinWaits) {
   Queue<int> finish(1);
   std::atomic<bool> finished = false;

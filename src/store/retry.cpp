@@ -48,7 +48,10 @@ Result<std::unique_ptr<RetryQueue>> RetryQueue::Open(const file::FolderLock& fol
 
 void RetryQueue::Handle(RetryKind kind, Handler handler) { handlers_[std::move(kind)] = std::move(handler); }
 
-void RetryQueue::GiveUp(Handler handler) { give_up_ = std::move(handler); }
+void RetryQueue::GiveUp(Handler handler, std::function<bool(const Error&)> is_final) {
+  give_up_ = std::move(handler);
+  is_final_ = std::move(is_final);
+}
 
 Result<> RetryQueue::Add(RetryJob job) {
   if (job.id.empty()) return Error("retry: job without id");
@@ -113,16 +116,16 @@ void RetryQueue::Try(const Context& ctx, RetryJob job) {
 
   const Time now = now_();
   job.first = std::min(job.first, now);  // the clock may have been ahead
-  const bool old = now - job.first >= kGiveUpAfter;
+  const bool hopeless = now - job.first >= kGiveUpAfter || (is_final_ && is_final_(done.error()));
   ++job.attempts;
   job.error = done.error().text();
-  if (old && give_up_) {
+  if (hopeless && give_up_) {
     const Result<> given_up = Do("retry give up", [&] { return give_up_(ctx, job); });
     if (given_up) return Remove(job.id);
     if (!ctx.Alive()) return;
     job.error += "; give up failed: " + given_up.error().text();
   }
-  job.next = now + (old ? kLongestWait : Backoff(job.attempts, kLongestWait));
+  job.next = now + (hopeless ? kLongestWait : Backoff(job.attempts, kLongestWait));
 
   const std::unique_lock lock(mutex_);
   jobs_[job.id] = std::move(job);

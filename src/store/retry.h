@@ -58,10 +58,10 @@ class RetryQueue final {
   // Reads the queue of the folder. Lines that are no jobs are skipped, and gone with the next change.
   static Result<std::unique_ptr<RetryQueue>> Open(const file::FolderLock& folder, Now now = SystemNow);
 
-  // Set before the first Tick: who does the jobs of a kind, and who takes a job that still fails after kGiveUpAfter.
-  // A job that cannot be given up stays, and is tried once every kLongestWait.
+  // Set before the first Tick: who does the jobs of a kind, and who takes a job that still fails after kGiveUpAfter, or
+  // at once after an error that `is_final`. A job that cannot be given up stays, and is tried once every kLongestWait.
   void Handle(RetryKind kind, Handler handler);
-  void GiveUp(Handler handler);
+  void GiveUp(Handler handler, std::function<bool(const Error&)> is_final = {});
 
   // Queues a job, due after its first wait. An id that is queued already changes nothing; after an error the job is
   // not queued.
@@ -91,6 +91,7 @@ class RetryQueue final {
   const Lines file_;
   std::map<RetryKind, Handler> handlers_;
   Handler give_up_;
+  std::function<bool(const Error&)> is_final_;
 
   mutable std::mutex mutex_;              // guards what stands below, and the file
   std::map<std::string, RetryJob> jobs_;  // by id

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/tasks.h"
 #include "base/zone.h"
@@ -12,6 +13,7 @@
 #include "capability/mock.h"
 #include "capability/registry.h"
 #include "capture/linear/target.h"
+#include "core/ports/agent.h"
 #include "people/directory.h"
 #include "pipeline/road/pipeline.h"
 #include "store/sessions.h"
@@ -29,6 +31,12 @@ struct Application;
 // What every pipeline needs. Components add to it.
 pipeline::Parts PartsOf(Application& app);
 
+// What a server does beside its requests, until the context ends or nothing is left to do.
+struct Loop {
+  std::string name;
+  Tasks::Work run;
+};
+
 // Build fills it, and nobody changes it later. Each member may use those above it, and all may use `tasks`: so
 // everything ends in the right order by itself.
 struct Application {
@@ -44,17 +52,23 @@ struct Application {
   const People people{directory};
   const Policy policy{options.now};
 
-  std::shared_ptr<capture::linear::Target> linear = {};  // null without a key
+  std::shared_ptr<capture::linear::Target> linear = {};                     // null without a key
+  std::vector<std::unique_ptr<core::Agent>> agents = {};                    // outside ones that take work
+  std::map<std::string, std::shared_ptr<capability::Target>> plugins = {};  // by the capability that each serves
 
   // What the languages are made of, which come last: by then all names are known.
   std::map<std::string, OwnWords, std::less<>> words = {};  // by the code of the language
   Reach reach = {};
 
   pipeline::Pipeline pipeline{PartsOf(*this)};  // owns its languages and domains
-  Tasks tasks{};                                // ends first, and waits for its threads
+  std::vector<Loop> loops = {};
+  Tasks tasks{};  // ends first, and waits for its threads
 };
 
 // Nothing runs yet when it returns. The error tells what is wrong with the options, or with the files that they name.
 Result<std::unique_ptr<Application>> Build(Options options);
+
+// Runs the loops in the application's tasks.
+void Start(Application& app);
 
 }  // namespace kesp::wire

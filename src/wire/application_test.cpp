@@ -10,6 +10,7 @@
 #include "base/hash.h"
 #include "base/log.h"
 #include "base/temp_folder_for_tests.h"
+#include "capability/plugins.h"
 #include "capture/linear/service_for_tests.h"
 
 namespace kesp::wire {
@@ -104,6 +105,55 @@ TEST(Application, PutsTodosIntoLinear) {
   Talk talk({.linear_key = service.kKey, .linear_team = service.kTeam, .linear_url = service.url});
   EXPECT_EQ(talk.Say("To-do: Milch kaufen"), "Notiert.");
   EXPECT_EQ(talk.Say("Was steht auf meiner To-do-Liste?"), "Du hast ein offenes To-do. Als Nächstes: „Milch kaufen“.");
+}
+
+// Whoever asks in English hears of the ticket in English.
+TEST(Application, GivesWorkToTheCodingAgentAsTickets) {
+  capture::linear::TestService service;
+  const auto app = Build({.linear_key = service.kKey,
+                          .linear_team = service.kTeam,
+                          .linear_users = {{"coder", "u-coder"}},
+                          .linear_url = service.url})
+                       .value();
+  ASSERT_EQ(app->agents.size(), 1u);
+  core::Agent& coder = *app->agents.front();
+  EXPECT_EQ(coder.Name(), "coder");
+  const auto answer = [&coder](std::string_view language) {
+    return coder.Send({}, "", "räum die Logs auf", {.from = {.language = std::string(language)}}).value().text;
+  };
+  EXPECT_EQ(answer("de"), "Ticket HOME-1 an den Coding-Agenten.");
+  EXPECT_EQ(answer("en-US"), "Ticket HOME-2 for the coding agent.");
+  EXPECT_EQ(service.Issues().at(0).delegate, "u-coder");
+}
+
+// Somebody's own target for ideas.
+class Ideas final : public capability::Target {
+ public:
+  Result<std::string> Execute(const Context&, std::string_view, const core::Action&) override { return "idea-1"; }
+  std::string Name() const override { return name; }
+  std::vector<capability::Trait> Traits() const override { return {"body"}; }
+
+  std::string name = "ideas";
+};
+
+TEST(Application, AsksItsPlugins) {
+  const auto ideas = std::make_shared<Ideas>();
+  const capability::Plugin plugin("idea.create",
+                                  [&ideas]() -> Result<std::shared_ptr<capability::Target>> { return ideas; });
+  const TempFolder folder;
+  const std::string routing = folder.Path("routing.json");
+  ASSERT_TRUE(file::Replace(routing, R"({"routes": {"note.create": [{"to": "ideas"}]}})"));
+  const auto app = Build({.routing_path = routing, .data_dir = folder.Path("data")}).value();
+  EXPECT_EQ(app->targets.For("idea.create")->Name(), "ideas");
+  EXPECT_EQ(app->targets.For("note.create")->Name(), "ideas");
+  EXPECT_NE(Build(ForTests({})).value()->targets.For("idea.create")->Name(), "ideas");
+
+  ideas->name = "journal";
+  EXPECT_EQ(Build({.routing_path = routing}).error().text(),
+            "routing: plugin target idea.create is named \"journal\", a predefined target name");
+  const capability::Plugin unknown("idea.sell",
+                                   [&ideas]() -> Result<std::shared_ptr<capability::Target>> { return ideas; });
+  EXPECT_EQ(Build({}).error().text(), "plugin target: unknown capability \"idea.sell\"");
 }
 
 TEST(Application, RoutesWhatItIsTold) {

@@ -30,7 +30,8 @@ Result<> AddMaps(Application& app) {
 }
 
 constexpr Result<> (*kComponents[])(Application&) = {
-    AddJournal, AddLinear, AddMaps, AddCaptures, AddFacts, AddRouting, AddLanguages,
+    AddJournal,  AddRetries, AddRetention, AddLinear,  AddMaps,
+    AddCaptures, AddFacts,   AddPlugins,   AddRouting, AddLanguages,
 };
 
 }  // namespace
@@ -64,6 +65,10 @@ Result<std::unique_ptr<Application>> Build(Options options) {
       .options = std::move(options), .zone = zone, .directory = std::move(directory), .stores = std::move(stores)});
   for (const auto add : kComponents) TRY(add(*app));
   return app;
+}
+
+void Start(Application& app) {
+  for (const Loop& loop : app.loops) app.tasks.Loop(loop.name, loop.run);
 }
 
 }  // namespace kesp::wire

@@ -17,11 +17,20 @@ struct Application;
 // The journal keeps what people tell; the inbox is a part of it.
 Result<> AddJournal(Application& app);
 
-// To-dos as issues of Linear, where a key says so.
+// What failed for a passing reason is tried again, in a loop.
+Result<> AddRetries(Application& app);
+
+// What is older than its keep time is removed, in a loop.
+Result<> AddRetention(Application& app);
+
+// To-dos as issues of Linear, where a key says so, and work for the coding agent.
 Result<> AddLinear(Application& app);
 
 // Words and kinds of the capture file.
 Result<> AddCaptures(Application& app);
+
+// Targets compiled into this program.
+Result<> AddPlugins(Application& app);
 
 // The routing file. Whatever serves a capability by then does so where no route is for a request.
 Result<> AddRouting(Application& app);

@@ -42,6 +42,8 @@ Result<> AddLanguages(Application& app) {
         .now = app.options.now,
     };
     if (!app.options.timezone.empty()) surroundings.zone = app.zone;
+    app.loops.push_back(
+        {"warm " + code, [compiled, mail = app.reach.mail](const Context& ctx) { Warm(ctx, *compiled, mail); }});
     app.pipeline.parts().languages.emplace(code, MakeLanguage(compiled, std::move(surroundings)));
   }
   return {};

@@ -3,6 +3,7 @@
 
 #include "base/text.h"
 #include "wire/application.h"
+#include "wire/coder.h"
 #include "wire/components.h"
 
 namespace kesp::wire {
@@ -25,6 +26,10 @@ Result<> AddLinear(Application& app) {
                           options.linear_users, "linear-done.jsonl");
   for (const char* const capability : {"query.todos", "todo.complete", "todo.create"}) {
     app.targets.Bind(capability, app.linear);
+  }
+  const auto coder = options.linear_users.find("coder");
+  if (coder != options.linear_users.end() && !coder->second.empty()) {
+    app.agents.push_back(std::make_unique<Coder>(app.linear));
   }
   return {};
 }

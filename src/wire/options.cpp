@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "base/environment.h"
+#include "base/file.h"
 #include "base/log.h"
 #include "base/text.h"
 
@@ -16,14 +17,18 @@ namespace {
 struct Text {
   std::string Options::* option;
 };
+struct Path {  // "~/" stands for the home folder
+  std::string Options::* option;
+};
 struct SecretFile {  // a file that holds the value; it gives way to a value that is known already
   std::string Options::* option;
   std::string_view name;
 };
 struct Number {
-  int64_t Options::* option;
-  int64_t smallest = 0;  // stands in for what is none
+  int64_t Options::* option = nullptr;
+  int64_t smallest = 0;
   int64_t largest = std::numeric_limits<int64_t>::max();
+  int64_t otherwise = smallest;  // stands in for what is none
 };
 struct Span {
   Duration Options::* option;
@@ -46,7 +51,7 @@ struct Pairs {  // as in "alex=17,mira=18"
 
 struct Setting {
   std::string_view variable;
-  std::variant<Text, SecretFile, Number, Span, Switch, List, Names, Pairs> form;
+  std::variant<Text, Path, SecretFile, Number, Span, Switch, List, Names, Pairs> form;
   bool in_tests = false;  // an application for tests has it, too
 };
 
@@ -54,21 +59,21 @@ constexpr bool kInTests = true;
 
 // A key stands before the file that may hold it instead.
 constexpr Setting kSettings[] = {
-    {"KESP_DATA_DIR", Text{&Options::data_dir}},
-    {"KESP_CARDS_IN_MEMORY", Number{&Options::cards_in_memory}, kInTests},
+    {"KESP_DATA_DIR", Path{&Options::data_dir}},
+    {"KESP_CARDS_IN_MEMORY", Number{.option = &Options::cards_in_memory, .smallest = -1, .otherwise = 0}, kInTests},
     {"KESP_KEEP_AUDIO_DAYS", Span{&Options::keep_audio, std::chrono::days(1)}, kInTests},
     {"KESP_KEEP_CARDS_DAYS", Span{&Options::keep_cards, std::chrono::days(1)}, kInTests},
 
-    {"KESP_CAPTURE", Text{&Options::capture_path}, kInTests},
-    {"KESP_ROUTING", Text{&Options::routing_path}},
-    {"KESP_PROVIDERS", Text{&Options::providers_path}, kInTests},
-    {"KESP_CALLS", Text{&Options::calls_path}, kInTests},
-    {"KESP_CHANNELS", Text{&Options::channels_path}, kInTests},
-    {"KESP_CALENDAR", Text{&Options::calendar_path}, kInTests},
-    {"KESP_MESSAGING", Text{&Options::messaging_path}, kInTests},
-    {"KESP_MAIL", Text{&Options::mail_path}, kInTests},
-    {"KESP_CODER", Text{&Options::coder_path}},
-    {"KESP_HOMEASSISTANT_CONFIG", Text{&Options::home_assistant_config}, kInTests},
+    {"KESP_CAPTURE", Path{&Options::capture_path}, kInTests},
+    {"KESP_ROUTING", Path{&Options::routing_path}},
+    {"KESP_PROVIDERS", Path{&Options::providers_path}, kInTests},
+    {"KESP_CALLS", Path{&Options::calls_path}, kInTests},
+    {"KESP_CHANNELS", Path{&Options::channels_path}, kInTests},
+    {"KESP_CALENDAR", Path{&Options::calendar_path}, kInTests},
+    {"KESP_MESSAGING", Path{&Options::messaging_path}, kInTests},
+    {"KESP_MAIL", Path{&Options::mail_path}, kInTests},
+    {"KESP_CODER", Path{&Options::coder_path}},
+    {"KESP_HOMEASSISTANT_CONFIG", Path{&Options::home_assistant_config}, kInTests},
 
     {"KESP_TIMEZONE", Text{&Options::timezone}, kInTests},
     {"KESP_LOCATION", Text{&Options::location}, kInTests},
@@ -110,31 +115,37 @@ constexpr Setting kSettings[] = {
     {"KESP_RING_REPEAT", Number{&Options::ring_repeats}, kInTests},
 
     {"KESP_NATS_URL", Text{&Options::nats_url}},
-    {"KESP_NATS_CREDS", Text{&Options::nats_creds}},
+    {"KESP_NATS_CREDS", Path{&Options::nats_creds}},
     {"KESP_NATS_USER", Text{&Options::nats_user}},
-    {"KESP_NATS_PASSWORD_FILE", Text{&Options::nats_password_file}},
-    {"KESP_NATS_TLS_CERT", Text{&Options::nats_tls_cert}},
-    {"KESP_NATS_TLS_KEY", Text{&Options::nats_tls_key}},
-    {"KESP_NATS_TLS_CA", Text{&Options::nats_tls_ca}},
+    {"KESP_NATS_PASSWORD_FILE", Path{&Options::nats_password_file}},
+    {"KESP_NATS_TLS_CERT", Path{&Options::nats_tls_cert}},
+    {"KESP_NATS_TLS_KEY", Path{&Options::nats_tls_key}},
+    {"KESP_NATS_TLS_CA", Path{&Options::nats_tls_ca}},
     {"KESP_NATS_INBOX_PREFIX", Text{&Options::nats_inbox_prefix}},
     {"KESP_NATS_JETSTREAM", Switch{&Options::nats_jetstream}},
     {"KESP_NATS_REPLICAS", Number{&Options::nats_replicas, 1, 5}},
     {"KESP_NATS_STREAMS", Switch{&Options::nats_existing_streams, "create", "existing"}},
 };
 
-// The number that the value gives; the smallest one after a warning when it gives none.
-int64_t ReadNumber(std::string_view variable, std::string_view value, int64_t smallest, int64_t largest) {
+// The number that the value gives. When it gives none, a warning tells what stands in for it.
+int64_t ReadNumber(std::string_view variable, std::string_view value, const Number& form) {
   int64_t number = 0;
   const auto [end, error] = std::from_chars(value.begin(), value.end(), number);
-  if (error == std::errc() && end == value.end() && smallest <= number && number <= largest) return number;
-  const bool open = largest == std::numeric_limits<int64_t>::max();
-  const std::string range = open ? Format("a whole number from {}", smallest) : Format("{} to {}", smallest, largest);
-  log::Warn(Format("{} must be {}; using {}", variable, range, smallest), {{"value", value}});
-  return smallest;
+  const bool fits = form.smallest <= number && number <= form.largest;
+  if (error == std::errc() && end == value.end() && fits) return number;
+  const bool open = form.largest == Number().largest;
+  const std::string range =
+      open ? Format("a whole number from {}", form.smallest) : Format("{} to {}", form.smallest, form.largest);
+  log::Warn(Format("{} must be {}; using {}", variable, range, form.otherwise), {{"value", value}});
+  return form.otherwise;
 }
 
 void Read(const Text& form, std::string_view, std::string_view value, Options& options) {
   options.*form.option = value;
+}
+
+void Read(const Path& form, std::string_view, std::string_view value, Options& options) {
+  options.*form.option = file::ExpandHome(std::string(value));
 }
 
 void Read(const SecretFile& form, std::string_view, std::string_view value, Options& options) {
@@ -145,11 +156,11 @@ void Read(const SecretFile& form, std::string_view, std::string_view value, Opti
 }
 
 void Read(const Number& form, std::string_view variable, std::string_view value, Options& options) {
-  options.*form.option = ReadNumber(variable, value, form.smallest, form.largest);
+  options.*form.option = ReadNumber(variable, value, form);
 }
 
 void Read(const Span& form, std::string_view variable, std::string_view value, Options& options) {
-  options.*form.option = Times(form.unit, ReadNumber(variable, value, 0, std::numeric_limits<int64_t>::max()));
+  options.*form.option = Times(form.unit, ReadNumber(variable, value, Number()));
 }
 
 void Read(const Switch& form, std::string_view variable, std::string_view value, Options& options) {

@@ -48,6 +48,8 @@ TEST_F(OptionsTest, AreReadAsPeopleWriteThem) {
                                 {"KESP_LINEAR_USERS", "alex = 17 ,mira=18"},
                                 {"KESP_KEEP_AUDIO_DAYS", " 30 "},
                                 {"KESP_RING_EVERY_SEC", "90"},
+                                {"KESP_CARDS_IN_MEMORY", "-1"},
+                                {"KESP_DATA_DIR", "~/kesp"},
                                 {"KESP_REMIND_LATE", "0"},
                                 {"KESP_REMIND_CALL", "true"},
                                 {"KESP_ROUTER", "off"},
@@ -57,6 +59,8 @@ TEST_F(OptionsTest, AreReadAsPeopleWriteThem) {
   EXPECT_THAT(options.linear_users, ElementsAre(Pair("alex", "17"), Pair("mira", "18")));
   EXPECT_EQ(options.keep_audio, 720h);
   EXPECT_EQ(options.ring_every, 90s);
+  EXPECT_EQ(options.cards_in_memory, -1);
+  EXPECT_EQ(options.data_dir, file::ExpandHome("~/kesp"));
   EXPECT_FALSE(options.remind_late);
   EXPECT_TRUE(options.remind_call);
   EXPECT_FALSE(options.router);
@@ -69,6 +73,7 @@ TEST_F(OptionsTest, TellOnceWhatTheyCannotUse) {
     std::string variable, value, warning;
   } cases[] = {
       {"KESP_KEEP_AUDIO_DAYS", "30d", "KESP_KEEP_AUDIO_DAYS must be a whole number from 0; using 0: 30d"},
+      {"KESP_CARDS_IN_MEMORY", "many", "KESP_CARDS_IN_MEMORY must be a whole number from -1; using 0: many"},
       {"KESP_TTS_CACHE_MB", "-1", "KESP_TTS_CACHE_MB must be a whole number from 0; using 0: -1"},
       {"KESP_NATS_REPLICAS", "6", "KESP_NATS_REPLICAS must be 1 to 5; using 1: 6"},
       {"KESP_NATS_STREAMS", "none", "KESP_NATS_STREAMS must be create or existing; using create: none"},

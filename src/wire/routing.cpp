@@ -69,13 +69,16 @@ Result<std::shared_ptr<Target>> Make(Application& app, const std::string& name, 
                     spec.users.value_or(app.options.linear_users), Format("routing/{}.linear-done.jsonl", name));
 }
 
+// Under which a delivery is queued.
+std::string KeyOf(std::string_view target, std::string_view key) { return Format("route:{}:{}", target, key); }
+
 // Keeps what a leg could not deliver until it is tried again. The router has logged why.
 Later LaterOf(const Stores& stores) {
   if (stores.retry == nullptr) return {};
   return [&queue = *stores.retry](const Context& ctx, const std::string& target, std::string_view key,
                                   const core::Action& action, const Error& error) {
     const auto* const request = ctx.Get<core::Request>();
-    const Result<> queued = queue.Add({.id = Format("route:{}:{}", target, key),
+    const Result<> queued = queue.Add({.id = KeyOf(target, key),
                                        .kind = store::retry_kind::kRoute,
                                        .request = request != nullptr ? *request : core::Request(),
                                        .action = action,
@@ -94,7 +97,18 @@ class Routing final {
 
   Result<> Declare(const std::vector<TargetSpec>& specs) {
     if (app_.linear != nullptr) targets_.emplace(kLinear, app_.linear);
+    for (const auto& [capability, target] : app_.plugins) {
+      const std::string name = target->Name();
+      if (name == kJournal || name == kLinear) {
+        return Error(
+            Format("routing: plugin target {} is named {}, a predefined target name", capability, text::Quote(name)));
+      }
+      targets_.emplace(name, target);
+    }
     for (const auto& [name, kind] : specs) {
+      if (targets_.contains(name)) {
+        return Error(Format("routing: target {}: the name is taken by a plugin target", text::Quote(name)));
+      }
       std::shared_ptr<Target> target =
           TRY(Wrap(Format("routing: target {}", text::Quote(name)),
                    std::visit([&](const auto& spec) { return Make(app_, name, spec); }, kind)));
@@ -117,14 +131,28 @@ class Routing final {
     return {};
   }
 
-  // What ends in the inbox is never lost: what cannot be delivered is kept for later.
+  // What ends in the inbox is never lost: what cannot be delivered is kept for later, where there is a queue for it.
   Result<> RouteInbox(const Routed& route) {
     std::vector<Leg> legs = TRY(Legs("inbox", route));
-    Router::Options options = {.legs = std::move(legs), .later = LaterOf(app_.stores), .defer_primary = true};
+    Router::Options options = {
+        .legs = std::move(legs), .later = LaterOf(app_.stores), .defer_primary = app_.stores.retry != nullptr};
     if (app_.stores.journal != nullptr) {
       options.fallback = {.name = std::string(kJournal), .target = app_.stores.journal};
     }
     SetInbox(app_, std::make_shared<Router>(std::move(options)));
+    return {};
+  }
+
+  // Delivers to the one target that did not take it; the others have it.
+  Result<> Redeliver(const Context& ctx, const store::RetryJob& job) const {
+    if (!job.action) return Error("job without action");
+    const std::string start = KeyOf(job.target, "");
+    if (!job.id.starts_with(start)) return Error("routing: malformed job " + text::Quote(job.id));
+    const Result<std::shared_ptr<Target>> target = Find(job.target, job.action->capability);
+    if (!target || *target == nullptr) {
+      return Error(Format("routing: target {} is no longer configured", text::Quote(job.target)));
+    }
+    TRY((*target)->Execute(ctx.With(job.request), job.id.substr(start.size()), *job.action));
     return {};
   }
 
@@ -133,6 +161,9 @@ class Routing final {
   Result<std::shared_ptr<Target>> Find(const std::string& name, const std::string& routed) const {
     if (name == kJournal && app_.stores.journal != nullptr) return app_.stores.journal;
     if (name == kJournal) return memory_.For(routed);
+    // One plugin may serve several capabilities, each with a target of the same name.
+    const auto plugin = app_.plugins.find(routed);
+    if (plugin != app_.plugins.end() && plugin->second->Name() == name) return plugin->second;
     if (const auto target = targets_.find(name); target != targets_.end()) return target->second;
     std::vector<std::string> known = {std::string(kJournal)};
     for (const auto& [other, target] : targets_) known.push_back(other);
@@ -192,8 +223,8 @@ class Routing final {
 Result<> AddRouting(Application& app) {
   if (app.options.routing_path.empty()) return {};
   const Config config = TRY(Config::Load(app.options.routing_path));
-  Routing routing(app);
-  TRY(routing.Declare(config.targets));
+  const auto routing = std::make_shared<Routing>(app);
+  TRY(routing->Declare(config.targets));
 
   std::vector<std::string> routable(kRoutable.begin(), kRoutable.end());
   std::vector<std::string> kinds;
@@ -207,10 +238,15 @@ Result<> AddRouting(Application& app) {
     const auto route = routes.find(follows ? std::string(Follows(capability)) : capability);
     if (route == routes.end()) continue;
     if (capability == "inbox") {
-      TRY(routing.RouteInbox(route->second));
+      TRY(routing->RouteInbox(route->second));
     } else if (app.catalog.contains(capability)) {
-      TRY(routing.Route(capability, route->second, follows));
+      TRY(routing->Route(capability, route->second, follows));
     }
+  }
+  if (app.stores.retry != nullptr) {
+    app.stores.retry->Handle(store::retry_kind::kRoute, [routing](const Context& ctx, const store::RetryJob& job) {
+      return routing->Redeliver(ctx, job);
+    });
   }
   return {};
 }

@@ -6,11 +6,13 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <ranges>
 #include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/http/server.h"
 #include "base/json.h"
 #include "base/queue.h"
@@ -171,7 +173,7 @@ class TestService final {
 
   json::Value Create(const json::Value& input) {
     const auto text = [&input](std::string_view key) { return input[key].TextOrEmpty(); };
-    const bool taken = std::ranges::count(issues_, text("id"), &Issue::id) > 0;
+    const bool taken = !text("id").empty() && Contains(issues_ | std::views::transform(&Issue::id), text("id"));
     if (taken || text("teamId") != "t1") return Refusal("conflict on insert");
     const std::string identifier = Format("{}-{}", kTeam, issues_.size() + 1);
     issues_.push_back({text("id"), identifier, text("title"), text("description"), text("assigneeId"),

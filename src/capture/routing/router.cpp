@@ -59,11 +59,11 @@ void Router::HandOn(const Context& ctx, const Leg& leg, std::string_view key, co
                     const Error& error) const {
   // The primary has what a mirror refuses for good, and a later try might do harm: a to-do that was not there to be
   // completed may have been created by then.
-  const bool again = !leg.mirror || !capability::IsFinal(error);
+  const bool again = options_.later && (!leg.mirror || !capability::IsFinal(error));
   log::Warn(
       again ? "routing: delivery failed, queued for retry" : "routing: delivery failed",
       {{"capability", action.capability}, {"target", leg.name}, {"key", key}, {"mirror", leg.mirror}, {"err", error}});
-  if (again && options_.later) options_.later(ctx, leg.name, key, action, error);
+  if (again) options_.later(ctx, leg.name, key, action, error);
 }
 
 Result<std::vector<std::string>> Router::Query(const Context& ctx, const core::Action& action) {

@@ -72,6 +72,16 @@ Reply Road::CarryOut(const Command& command) const {
 }
 
 Reply Road::ByTarget(const Command& command) const {
+  Result<Reply> done = Try(command);
+  if (done) return *std::move(done);
+  Reply failed = Fail(command, done.error());
+  const std::shared_ptr<Target> target = parts_.targets.For(command.action.capability);
+  const bool may_help = target->IsRetryable() && !capability::IsFinal(done.error());
+  failed.action.retry = may_help && parts_.retry && parts_.retry(command, target->Name(), done.error());
+  return failed;
+}
+
+Result<Reply> Road::Try(const Command& command) const {
   Command carried = command;
   core::Action& action = carried.action;
   const capability::Capability* capability = Known(action.capability);
@@ -82,15 +92,8 @@ Reply Road::ByTarget(const Command& command) const {
   }
   if (capability->risk == capability::risk::kRead) return Read(std::move(carried), *target);
 
-  Result<std::string> id = Execute(carried, *target);
-  if (!id) {
-    Reply failed = Fail(carried, id.error());
-    const bool may_help = target->IsRetryable() && !capability::IsFinal(id.error());
-    failed.action.retry =
-        may_help && parts_.retry && parts_.retry(command.ctx, command.Key(), failed.action, target->Name());
-    return failed;
-  }
-  action.target_id = *std::move(id);
+  std::string id = TRY(Execute(carried, *target));
+  action.target_id = std::move(id);
   if (target->IsDryRun()) action.params.Set("dry_run", true);
   const std::string_view kept = OnlyKept(action.capability, *target);
   return End(carried, kept.empty() ? core::status::kDone : core::status::kDraft, kept);

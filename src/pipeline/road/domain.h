@@ -126,6 +126,9 @@ class Road final {
   // for recent people and actions.
   Reply CarryOut(const Command& command) const;
 
+  // What the capability's target makes of it. Fails when the target does, and can then be tried again.
+  Result<Reply> Try(const Command& command) const;
+
   // The command of an intent. `ctx` holds the request and the session.
   Command Begin(const Context& ctx, core::Intent intent, int place = 0) const;
 

@@ -27,6 +27,8 @@
 
 namespace kesp::pipeline {
 
+struct Command;
+
 // How long things count, and how long the pipeline waits.
 struct Windows {
   Duration repeat = std::chrono::minutes(10);     // in which the same words from a device are a repeat
@@ -76,8 +78,8 @@ struct Parts {
   // Keeps an action for the user to look at. `id` is the same for a repeat.
   std::function<void(const Context&, std::string_view id, const core::Action&)> inbox = {};
 
-  // Queues a failed call to be tried again under the same key; no when it is not queued.
-  std::function<bool(const Context&, std::string_view key, const core::Action&, std::string_view target)> retry = {};
+  // Queues a command that its target could not carry out, to be tried again by Road::Try; no when it is not queued.
+  std::function<bool(const Command&, std::string_view target, const Error&)> retry = {};
 
   std::map<std::string, std::string> versions = {};  // of the program's parts, for the cards
   Windows windows = {};

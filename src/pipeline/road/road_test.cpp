@@ -332,8 +332,8 @@ TEST(Targets, TellWhatBecameOfAnAction) {
   std::vector<std::string> queued;
   House house(
       [&](Parts& parts) {
-        parts.retry = [&](const Context&, std::string_view key, const core::Action& action, std::string_view target) {
-          queued.push_back(Format("{} {} {}", target, key, action.reason));
+        parts.retry = [&](const Command& command, std::string_view target, const Error& error) {
+          queued.push_back(Format("{} {} {}", target, command.Key(), error.text()));
           return true;
         };
       },
