@@ -101,25 +101,26 @@ Cards::Cards(int64_t max_cards)
 
 Result<std::unique_ptr<Cards>> Cards::Open(const file::FolderLock& folder, int64_t max_cards) {
   auto cards = std::make_unique<Cards>(max_cards);
-  cards->file_.emplace(folder, "cards.jsonl");
+  cards->file_.emplace(Lines(folder, "cards.jsonl"));
   TRY(cards->Load());
   return cards;
 }
 
 Result<> Cards::Load() {
-  const std::vector<Kind> kinds = TRY(Survey(*file_, nullptr));
+  const Lines& file = file_->Settled();
+  const std::vector<Kind> kinds = TRY(Survey(file, nullptr));
   size_t first = kinds.size();  // of the lines to load
   for (size_t missing = max_cards_; first > 0 && missing > 0;) {
     if (kinds[--first] == Kind::kCurrent) --missing;
   }
-  TRY(Visit(*file_, kinds, [&](std::string_view line, Kind kind, size_t number) {
+  TRY(Visit(file, kinds, [&](std::string_view line, Kind kind, size_t number) {
     if (number < first || kind != Kind::kCurrent) return;
     if (Result<core::Card> card = ReadCard(line)) {
       Known& known = Track(card->request_id);
       known.card = std::make_shared<const core::Card>(*std::move(card));
     }
   }));
-  if (const Result<> removed = RemoveLines(*file_, kinds); !removed) {
+  if (const Result<> removed = RemoveLines(file, kinds); !removed) {
     log::Warn("store: earlier states of cards stay in the file", {{"err", removed.error()}});
   }
   return {};
@@ -145,18 +146,18 @@ Cards::CardPtr Cards::Card(std::string_view request_id) const {
 }
 
 void Cards::SaveCard(core::Card card) {
-  const std::unique_lock saving(saving_);
-  Store(std::make_shared<const core::Card>(std::move(card)));
+  const auto saved = std::make_shared<const core::Card>(std::move(card));
+  Store(saved, std::unique_lock(saving_));
 }
 
 Cards::CardPtr Cards::Update(std::string_view request_id, const std::function<bool(core::Card&)>& change) {
-  const std::unique_lock saving(saving_);
+  std::unique_lock saving(saving_);
   const CardPtr old = Card(request_id);
   if (old == nullptr) return nullptr;
   core::Card changed = *old;
   if (!change(changed)) return nullptr;
   const auto saved = std::make_shared<const core::Card>(std::move(changed));
-  Store(saved);
+  Store(saved, std::move(saving));
   return saved;
 }
 
@@ -170,13 +171,15 @@ Cards::CardPtr Cards::Update(std::string_view request_id, int place,
   });
 }
 
-void Cards::Store(CardPtr card) {
+void Cards::Store(const CardPtr& card, std::unique_lock<std::mutex> saving) {
   {
     const std::unique_lock lock(mutex_);
     Track(card->request_id).card = card;
   }
   if (!file_) return;
-  if (const Result<> written = file_->Append(*card); !written) {
+  const LineQueue::Place place = file_->Add(json::Write(*card));
+  saving.unlock();
+  if (const Result<> written = file_->Write(place); !written) {
     log::Error("store: appending a card failed; it is kept in memory only",
                {{"request", card->request_id}, {"err", written.error()}});
   }
@@ -221,8 +224,9 @@ Result<size_t> Cards::Prune(const Time& before, const Rule& keep) {
   const Rule expired = [&](const core::Card& card) { return card.at < before && !(keep && keep(card)); };
   const std::unique_lock saving(saving_);
   if (!file_) return Drop(expired);
-  const std::vector<Kind> kinds = TRY(Survey(*file_, expired));
-  const Result<> rewritten = RemoveLines(*file_, kinds);
+  const Lines& file = file_->Settled();
+  const std::vector<Kind> kinds = TRY(Survey(file, expired));
+  const Result<> rewritten = RemoveLines(file, kinds);
   // The memory follows what is in the file now, which a rewrite that is merely not durable has changed as well.
   if (rewritten || rewritten.error().Is<file::NotDurable>()) Drop(expired);
   if (!rewritten) return rewritten.error();

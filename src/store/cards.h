@@ -18,7 +18,7 @@
 #include "base/time.h"
 #include "core/card.h"
 #include "core/request.h"
-#include "store/lines.h"
+#include "store/line_queue.h"
 
 namespace kesp::store {
 
@@ -85,16 +85,16 @@ class Cards final {
   };
 
   Result<> Load();
-  void Store(CardPtr card);                     // `saving_` is held
+  void Store(const CardPtr& card, std::unique_lock<std::mutex> saving);
   Known& Track(const std::string& request_id);  // `mutex_` is held
   void Forget(const std::string& request_id);   // `mutex_` is held
   size_t Drop(const std::function<bool(const core::Card&)>& rule);
 
   const size_t max_cards_;
-  std::optional<Lines> file_;  // none: in memory only
+  std::optional<LineQueue> file_;  // none: in memory only
 
-  // Held from the change of a card in memory until it is written, so that both see all changes in one order. Taken
-  // before `mutex_`.
+  // Held from the change of a card in memory until it has its place in the file, so that both see all changes in one
+  // order. Taken before `mutex_`.
   std::mutex saving_;
 
   mutable std::mutex mutex_;  // guards everything below, and is never held while the disk is touched

@@ -6,8 +6,10 @@
 #include <array>
 #include <chrono>
 #include <csignal>
+#include <numeric>
 #include <random>
 #include <thread>
+#include <vector>
 
 #include "base/temp_folder_for_tests.h"
 #include "store/cards.h"
@@ -16,82 +18,100 @@ namespace kesp::store {
 namespace {
 
 constexpr int kRounds = 300;
-constexpr int kCards = 7;
+constexpr int kWriters = 7;
 constexpr int64_t kLongestLife = 25'000;  // microseconds
 
-// The state that save number `number` gives its card. Many are longer than a page, so that a write can end halfway.
-core::Card State(int number) {
+// The last number that each writer has saved; 0 before the first.
+using Saves = std::array<int, kWriters>;
+
+struct Report {
+  int writer;
+  int number;
+};
+
+// What a writer gives its card with this save. Many are longer than a page, so that a write can end halfway.
+core::Card State(int writer, int number) {
   core::Card card;
-  card.request_id = "card " + std::to_string(number % kCards);
-  card.spoken = std::to_string(number) + ":" + std::string(number * 997 % 20'000, static_cast<char>('a' + number % 26));
+  card.request_id = "card " + std::to_string(writer);
+  card.spoken = std::to_string(number) + ":" + std::string(number * 997 % 20'000, static_cast<char>('a' + writer));
   return card;
 }
 
-bool Holds(const Cards& cards, int number) {
-  const core::Card expected = State(number);
+bool Holds(const Cards& cards, int writer, int number) {
+  const core::Card expected = State(writer, number);
   const Cards::CardPtr found = cards.Card(expected.request_id);
-  return found != nullptr && found->spoken == expected.spoken;
+  return found != nullptr ? found->spoken == expected.spoken : number == 0;
 }
 
-// The number of the last save that `cards` holds, at least `stored`; 0 when one of those up to there is lost.
-int LastHeld(const Cards& cards, int stored) {
-  while (Holds(cards, stored + 1)) ++stored;  // saved, but killed before it could say so
-  for (int number = stored; number > std::max(0, stored - kCards); --number) {
-    if (!Holds(cards, number)) return 0;
+// Whether nothing is lost. Counts in what was saved, but killed before it could be reported.
+bool HoldAll(const Cards& cards, Saves& stored) {
+  for (int writer = 0; writer < kWriters; ++writer) {
+    int& number = stored[static_cast<size_t>(writer)];
+    if (!Holds(cards, writer, number) && !Holds(cards, writer, ++number)) return false;
   }
-  return stored;
+  return true;
 }
 
-// Goes on where the last server was killed, and reports the number of each save once it is stored. Every now and then
-// the file is rewritten without the superseded states. Ends only by being killed, or when something is lost.
-void Serve(const std::string& folder, int stored, int report) {
+// Goes on where the last server was killed, with all writers at once, and reports each save once it is stored. Every
+// now and then the file is rewritten without the superseded states. Ends only by being killed, or when something is
+// lost.
+void Serve(const std::string& folder, Saves stored, int report) {
   const auto lock = file::FolderLock::Take(folder);
   if (!lock) return;
   const auto cards = Cards::Open(*lock, 0);
-  if (!cards) return;
-  int number = LastHeld(**cards, stored);
-  if (number < stored) return;
-  while (::write(report, &number, sizeof number) == sizeof number) {
-    (*cards)->SaveCard(State(++number));
-    if (number % 10 == 0 && !(*cards)->Prune(Time(), nullptr)) return;
-  }
+  if (!cards || !HoldAll(**cards, stored)) return;
+  const auto write = [&](int writer) {
+    Report saved = {writer, stored[static_cast<size_t>(writer)]};
+    while (::write(report, &saved, sizeof saved) == sizeof saved) {
+      (*cards)->SaveCard(State(writer, ++saved.number));
+      if (writer == 0 && saved.number % 10 == 0 && !(*cards)->Prune(Time(), nullptr)) return;
+    }
+  };
+  std::vector<std::jthread> writers;
+  for (int writer = 0; writer < kWriters; ++writer) writers.emplace_back(write, writer);
 }
 
-// Runs a server that long, counted from its start or from when it is ready to save, and gives back the last number that
-// it reported. The servers do all the work, since this process must stay small to be copied quickly.
-int KillAfter(std::chrono::microseconds life, bool once_ready, const std::string& folder, int stored) {
+// Runs a server that long, counted from its start or from when it is ready to save, and notes what it reported. The
+// servers do all the work, since this process must stay small to be copied quickly.
+void KillAfter(std::chrono::microseconds life, bool once_ready, const std::string& folder, Saves& stored) {
   std::array<int, 2> ends;
-  if (::pipe(ends.data()) != 0) return -1;
+  ASSERT_EQ(::pipe(ends.data()), 0);
   const pid_t server = ::fork();
   if (server == 0) {
     Serve(folder, stored, ends[1]);
     ::_exit(1);
   }
   ::close(ends[1]);
-  if (once_ready) (void)::read(ends[0], &stored, sizeof stored);
+  Report saved;
+  const auto hear = [&] {
+    if (::read(ends[0], &saved, sizeof saved) != sizeof saved) return false;
+    stored[static_cast<size_t>(saved.writer)] = saved.number;
+    return true;
+  };
+  if (once_ready) hear();
   std::this_thread::sleep_for(life);
   ::kill(server, SIGKILL);
   int status = 0;
   ::waitpid(server, &status, 0);
-  EXPECT_TRUE(WIFSIGNALED(status)) << "the server found something lost after save " << stored;
-  while (::read(ends[0], &stored, sizeof stored) == sizeof stored) {
+  EXPECT_TRUE(WIFSIGNALED(status)) << "the server found something lost";
+  while (hear()) {
   }
   ::close(ends[0]);
-  return stored;
 }
 
 TEST(Crash, NothingStoredIsLost) {
   const TempFolder temp;
   std::mt19937 random(1);
   std::uniform_int_distribution<int64_t> lives(0, kLongestLife);
-  int stored = 0;
+  Saves stored = {};
   for (int round = 0; round < kRounds && !HasFailure(); ++round) {
-    stored = KillAfter(std::chrono::microseconds(lives(random)), round % 2 == 0, temp.path(), stored);
+    KillAfter(std::chrono::microseconds(lives(random)), round % 2 == 0, temp.path(), stored);
   }
-  EXPECT_GT(stored, kRounds / 10) << "the servers hardly came to save anything";
   const file::FolderLock lock = file::FolderLock::Take(temp.path()).value();
-  EXPECT_GE(LastHeld(*Cards::Open(lock, 0).value(), stored), stored);
-  RecordProperty("stored", stored);
+  EXPECT_TRUE(HoldAll(*Cards::Open(lock, 0).value(), stored));
+  const int all = std::accumulate(stored.begin(), stored.end(), 0);
+  EXPECT_GT(all, kRounds / 10) << "the servers hardly came to save anything";
+  RecordProperty("stored", all);
 }
 
 }  // namespace

@@ -24,10 +24,10 @@ std::vector<core::Task> Copies(std::span<const core::Task* const> tasks) {
 
 Result<std::unique_ptr<TaskRegister>> TaskRegister::Load(const file::FolderLock& folder) {
   auto loaded = std::make_unique<TaskRegister>();
-  loaded->file_.emplace(folder, "tasks.jsonl");
+  loaded->file_.emplace(Lines(folder, "tasks.jsonl"));
   auto& tasks = loaded->tasks_;
   size_t lines = 0;
-  TRY(loaded->file_->Load([&](std::string_view line) {
+  TRY(loaded->file_->Settled().Load([&](std::string_view line) {
     ++lines;
     Result<core::Task> task = json::Read<core::Task>(line);
     if (task && !task->id.empty()) tasks[task->id] = *std::move(task);
@@ -63,29 +63,27 @@ std::vector<core::Task> TaskRegister::Recent(std::string_view speaker, int count
   return Copies(found);
 }
 
-Result<> TaskRegister::Save(core::Task task) {
-  const std::unique_lock lock(mutex_);
-  return Store(std::move(task));
-}
+Result<> TaskRegister::Save(core::Task task) { return Store(std::move(task), std::unique_lock(mutex_)); }
 
 std::optional<core::Task> TaskRegister::Update(std::string_view id, const std::function<bool(core::Task&)>& change) {
-  const std::unique_lock lock(mutex_);
+  std::unique_lock lock(mutex_);
   const auto found = tasks_.find(id);
   if (found == tasks_.end()) return std::nullopt;
   core::Task changed = found->second;
   if (!change(changed)) return std::nullopt;
-  const Result<> stored = Store(changed);  // a failure is logged there
+  const Result<> stored = Store(changed, std::move(lock));  // a failure is logged there
   return changed;
 }
 
-Result<> TaskRegister::Store(core::Task task) {
-  core::Task& stored = tasks_[task.id];
-  stored = std::move(task);
+Result<> TaskRegister::Store(core::Task task, std::unique_lock<std::mutex> lock) {
+  tasks_[task.id] = task;
   if (!file_) return {};
-  Result<> saved = file_->Append(stored);
+  const LineQueue::Place place = file_->Add(json::Write(task));
+  lock.unlock();
+  Result<> saved = file_->Write(place);
   if (!saved) {
     log::Error("tasks: save failed; task kept in memory only",
-               {{"task", stored.id}, {"status", stored.status}, {"err", saved.error()}});
+               {{"task", task.id}, {"status", task.status}, {"err", saved.error()}});
   }
   return saved;
 }
@@ -96,7 +94,7 @@ Result<size_t> TaskRegister::Prune(const Time& before) {
   if (file_) {
     const auto kept = Newest([&](const core::Task& task) { return !is_old(task); });
     const auto content = [](const core::Task* task) -> const core::Task& { return *task; };
-    TRY(file_->Rewrite(kept | std::views::reverse | std::views::transform(content)));
+    TRY(file_->Settled().Rewrite(kept | std::views::reverse | std::views::transform(content)));
   }
   return std::erase_if(tasks_, [&](const auto& entry) { return is_old(entry.second); });
 }

@@ -10,7 +10,7 @@
 #include <string>
 
 #include "core/ports/task_register.h"
-#include "store/lines.h"
+#include "store/line_queue.h"
 
 namespace kesp::store {
 
@@ -39,11 +39,12 @@ class TaskRegister final : public core::TaskRegister {
   // Those that the rule picks, newest first, valid while the caller holds the lock.
   std::vector<const core::Task*> Newest(const Rule& rule) const;
 
-  Result<> Store(core::Task task);  // the caller holds the lock
+  // Keeps the task in memory and on the disk. `lock` holds `mutex_`, and is let go before the disk is waited for.
+  Result<> Store(core::Task task, std::unique_lock<std::mutex> lock);
 
-  std::optional<Lines> file_;
+  std::optional<LineQueue> file_;
 
-  mutable std::mutex mutex_;  // guards what stands below, and the file
+  mutable std::mutex mutex_;  // guards what stands below, and in which order it comes into the file
   std::map<std::string, core::Task, std::less<>> tasks_;
 };
 
