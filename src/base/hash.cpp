@@ -36,6 +36,13 @@ std::string Hex(std::string_view bytes) {
   return hex;
 }
 
+std::string Base64(std::string_view bytes) {
+  std::string text((bytes.size() + 2) / 3 * 4, '\0');
+  EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), reinterpret_cast<const unsigned char*>(bytes.data()),
+                  static_cast<int>(bytes.size()));  // also writes the zero behind the text
+  return text;
+}
+
 std::string RandomBytes(size_t count) {
   std::string bytes(count, '\0');
   Require(RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) == 1, "random bytes");

@@ -1,4 +1,4 @@
-// Digests, random bytes and the ids made of them.
+// Digests, random bytes and the ids made of them, and bytes written as text.
 #pragma once
 
 #include <string>
@@ -11,6 +11,9 @@ std::string Sha256Hex(std::string_view bytes);
 
 // Bytes in lower-case hexadecimal digits, two each.
 std::string Hex(std::string_view bytes);
+
+// Bytes in the standard alphabet of Base64, with "=" to fill the last group.
+std::string Base64(std::string_view bytes);
 
 // From the system's cryptographic source.
 std::string RandomBytes(size_t count);

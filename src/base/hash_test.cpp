@@ -10,6 +10,13 @@ TEST(Hash, GivesTheKnownDigest) {
   EXPECT_EQ(Sha256Hex({}), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
 }
 
+TEST(Hash, WritesBytesInBase64) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {std::string("\0\xFB\xFF", 3), "APv/"},
+  };
+  for (const auto& [bytes, text] : cases) EXPECT_EQ(Base64(bytes), text);
+}
+
 TEST(Hash, MakesFreshIds) {
   const std::string id = NewId();
   EXPECT_EQ(id.size(), 32u);

@@ -23,7 +23,8 @@ JSON_FIELDS(Slot,
             Field("name", &Slot::name),
             Field("type", &Slot::type),
             Field("required", &Slot::required),
-            Field("doc", &Slot::doc))
+            Field("doc", &Slot::doc),
+            Field("choices", &Slot::choices, kOmitEmpty))
 
 JSON_FIELDS(Capability,
             Field("id", &Capability::id),

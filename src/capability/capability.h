@@ -28,7 +28,8 @@ struct Slot {
   std::string name;
   std::string type;  // "text", "person", "time", "list", "ordinal", "project", "device" or "number"
   bool required = false;
-  std::string doc;  // what goes into it
+  std::string doc;                   // what goes into it
+  std::vector<std::string> choices;  // its only values; when empty, it takes words of the utterance
 };
 const json::Table& JsonTable(const Slot*);
 

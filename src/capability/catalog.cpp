@@ -1,6 +1,7 @@
 // The built-in catalogue. The translator chooses by its descriptions, so a changed word can change what is understood.
 #include <initializer_list>
 
+#include "base/text.h"
 #include "capability/capability.h"
 
 namespace kesp::capability {
@@ -11,6 +12,7 @@ struct SlotRow {
   std::string_view type;
   bool required;
   std::string_view doc;
+  std::string_view choices = "";  // with blanks between them
 };
 constexpr bool kRequired = true;
 constexpr bool kOptional = false;
@@ -50,7 +52,7 @@ constexpr SlotRow kEvent = {"event", "text", kRequired,
 constexpr SlotRow kEventDay = {"time", "time", kOptional, "the day of the event, verbatim, only when said"};
 constexpr SlotRow kEventLength = {"duration", "time", kOptional, "duration expression"};
 
-constexpr SlotRow kClockKind = {"kind", "text", kOptional, "timer or alarm"};
+constexpr SlotRow kClockKind = {"kind", "text", kOptional, "timer or alarm", "timer alarm"};
 constexpr SlotRow kClockName = {"name", "text", kOptional, "label, e.g. Pizza, Training"};
 constexpr SlotRow kClockLength = {"duration", "time", kOptional, R"(duration, verbatim ("2:30", "zehn Minuten"))"};
 
@@ -155,8 +157,8 @@ constexpr Row kCatalog[] = {
      {kClockKind,
       kClockName,
       {"time", "time", kOptional, R"(which one, verbatim ("für morgen"))"},
-      {"all", "text", kOptional, R"("true" for all)"},
-      {"mode", "text", kOptional, "stop or delete"}}},
+      {"all", "text", kOptional, R"("true" for all)", "true"},
+      {"mode", "text", kOptional, "stop or delete", "stop delete"}}},
     {{"clock.pause", "P1", risk::kInternal}, "Pause a running timer.", {kClockName}},
     {{"clock.resume", "P1", risk::kInternal}, "Resume a paused timer.", {kClockName}},
     {{"clock.snooze", "P1", risk::kInternal}, "Snooze the ringing alarm or timer.", {kClockLength}},
@@ -202,14 +204,14 @@ constexpr Row kCatalog[] = {
     {{"nav.route", "P1", risk::kInternal},
      "Route/directions to a place or address (a maps link for the phone).",
      {{"destination", "text", kRequired, R"(destination verbatim ("Lindenstraße 12 in Köln", "Flughafen München"))"},
-      {"mode", "text", kOptional, "car, transit, walk or bike"}},
+      {"mode", "text", kOptional, "car, transit, walk or bike", "car transit walk bike"}},
      {"Route zum Hauptbahnhof", "Wie komme ich zu Fuß zum Rathaus?", "Directions to the airport"}},
     {{"share.self", "P2", risk::kInternal, "", kFastOnly}, "Send the last answer to the user's own phone.", {}},
 
     // Questions about the world.
     {{"query.time", "P0", risk::kRead},
      "Current time, date or weekday (answered by the clock, not the model).",
-     {{"what", "text", kOptional, "time or date"}}},
+     {{"what", "text", kOptional, "time or date", "time date"}}},
     {{"calc", "P2", risk::kRead},
      "Arithmetic and conversions, computed by code.",
      {{"expression", "number", kRequired, "operands verbatim"}}},
@@ -238,7 +240,7 @@ constexpr Row kCatalog[] = {
       "Tell the coder in weather station to update the readme"}},
     {{"coder.status", "P2", risk::kRead},
      "Coding sessions status.",
-     {kProject, {"what", "text", kOptional, "all, waiting (needs the user) or done (finished?)"}},
+     {kProject, {"what", "text", kOptional, "all, waiting (needs the user) or done (finished?)", "all waiting done"}},
      {"Was machen die Coding-Sessions?", "Ist der Coder mit der Wetterstation fertig?",
       "Is any coding session waiting?"}},
     {{"coder.notify", "P2", risk::kInternal, "", kFastOnly},
@@ -271,7 +273,12 @@ Capability Make(const Row& row) {
                   .examples = {row.examples.begin(), row.examples.end()},
                   .fast_only = row.head.fast_only};
   for (const SlotRow& slot : row.slots) {
-    made.slots.push_back({std::string(slot.name), std::string(slot.type), slot.required, std::string(slot.doc)});
+    const std::vector<std::string_view> choices = text::Words(slot.choices);
+    made.slots.push_back({.name = std::string(slot.name),
+                          .type = std::string(slot.type),
+                          .required = slot.required,
+                          .doc = std::string(slot.doc),
+                          .choices = {choices.begin(), choices.end()}});
   }
   if (!row.head.needs.empty()) made.needs.emplace_back(row.head.needs);
   return made;

@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/file.h"
 #include "base/text.h"
 #include "core/intent.h"
 
@@ -53,6 +54,25 @@ inline void Expect(const std::function<std::string(std::string_view sentence)>& 
   for (const auto& [answer, sentences] : cases) {
     for (const std::string_view sentence : sentences) EXPECT_EQ(understood(sentence), answer) << sentence;
   }
+}
+
+// An everyday sentence that rules leave to a model, and the right understanding of it.
+struct Understood {
+  std::string utterance;
+  std::vector<Intent> intents;
+};
+
+inline std::vector<Understood> EverydaySentences(bool german) {
+  const std::string text = file::Read(german ? "testdata/understood_de.txt" : "testdata/understood_en.txt").value();
+  std::vector<Understood> sentences;
+  for (const std::string_view line : text::Split(text::Trim(text), "\n")) {
+    if (line.starts_with("- ")) {
+      sentences.back().intents.push_back(Read(line.substr(2)));
+    } else {
+      sentences.push_back({.utterance = std::string(line)});
+    }
+  }
+  return sentences;
 }
 
 }  // namespace kesp::core

@@ -5,34 +5,13 @@
 #include <cmath>
 
 #include "base/expression.h"
+#include "base/language.h"
+#include "base/number_words.h"
 #include "base/text.h"
-#include "facts/language.h"
 #include "facts/number.h"
 
 namespace kesp::facts {
 namespace {
-
-struct NumberWord {
-  std::string_view word;
-  std::string_view digits;
-};
-
-constexpr NumberWord kNumberWords[] = {
-    {"null", "0"},       {"eins", "1"},      {"zwei", "2"},       {"zwo", "2"},       {"drei", "3"},
-    {"vier", "4"},       {"fünf", "5"},      {"sechs", "6"},      {"sieben", "7"},    {"acht", "8"},
-    {"neun", "9"},       {"zehn", "10"},     {"elf", "11"},       {"zwölf", "12"},    {"dreizehn", "13"},
-    {"vierzehn", "14"},  {"fünfzehn", "15"}, {"sechzehn", "16"},  {"siebzehn", "17"}, {"achtzehn", "18"},
-    {"neunzehn", "19"},  {"zwanzig", "20"},  {"dreißig", "30"},   {"vierzig", "40"},  {"fünfzig", "50"},
-    {"sechzig", "60"},   {"siebzig", "70"},  {"achtzig", "80"},   {"neunzig", "90"},  {"hundert", "100"},
-    {"tausend", "1000"},
-
-    {"zero", "0"},       {"one", "1"},       {"two", "2"},        {"three", "3"},     {"four", "4"},
-    {"five", "5"},       {"six", "6"},       {"seven", "7"},      {"eight", "8"},     {"nine", "9"},
-    {"ten", "10"},       {"eleven", "11"},   {"twelve", "12"},    {"thirteen", "13"}, {"fourteen", "14"},
-    {"fifteen", "15"},   {"sixteen", "16"},  {"seventeen", "17"}, {"eighteen", "18"}, {"nineteen", "19"},
-    {"twenty", "20"},    {"thirty", "30"},   {"forty", "40"},     {"fifty", "50"},    {"sixty", "60"},
-    {"seventy", "70"},   {"eighty", "80"},   {"ninety", "90"},    {"hundred", "100"}, {"thousand", "1000"},
-};
 
 // A hyphen makes another number of two: "twenty-five".
 const Expression kWord(R"(\p{L}+(?:-\p{L}+)*)");
@@ -61,9 +40,9 @@ std::string WithDigits(std::string_view text) {
   std::string digits;
   size_t copied = 0;
   for (const Match& word : kWord.FindAll(text)) {
-    const auto* const number = std::ranges::find(kNumberWords, word[0], &NumberWord::word);
-    if (number == std::end(kNumberWords)) continue;
-    digits.append(text, copied, word.start() - copied).append(number->digits);
+    const std::optional<int> number = SimpleNumber(word[0]);
+    if (!number) continue;
+    digits.append(text, copied, word.start() - copied).append(Format("{}", *number));
     copied = word.start() + word[0].size();
   }
   return digits.append(text, copied);

@@ -6,8 +6,8 @@
 
 #include "base/contains.h"
 #include "base/expression.h"
+#include "base/language.h"
 #include "base/text.h"
-#include "facts/language.h"
 
 namespace kesp::facts {
 namespace {

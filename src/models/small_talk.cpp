@@ -1,7 +1,6 @@
 #include "models/small_talk.h"
 
 #include <algorithm>
-#include <string>
 
 #include "base/text.h"
 
@@ -56,6 +55,15 @@ constexpr std::string_view kPhrases[] = {
     "goodbye",
     "see you",
     "have a nice",
+    "ich hab dich lieb",
+    "ich habe dich lieb",
+    "ich liebe dich",
+    "mir ist langweilig",
+    "du bist",
+    "you are",
+    "alles gute zum geburtstag",
+    "i love you",
+    "i'm bored",
     "alles klar",
     "okay",
     "ok",
@@ -69,7 +77,8 @@ bool IsPartOfWord(char32_t character) {
   return text::IsLetter(character) || text::IsDigit(character) || std::u32string_view(U"'[]_").contains(character);
 }
 
-// The words in lower case, with straight apostrophes and a blank behind each.
+}  // namespace
+
 std::string Normal(std::string_view text) {
   std::string normal;
   while (!text.empty()) {
@@ -85,18 +94,22 @@ std::string Normal(std::string_view text) {
   return normal;
 }
 
-}  // namespace
+std::string_view PhraseAt(std::string_view normal, std::span<const std::string_view> phrases) {
+  const auto found = std::ranges::find_if(phrases, [normal](std::string_view words) {
+    return normal.starts_with(words) && normal.substr(words.size()).starts_with(' ');
+  });
+  return found != phrases.end() ? *found : "";
+}
 
 bool IsSmallTalk(std::string_view text, size_t others) {
   const std::string normal = Normal(text);
   if (std::ranges::any_of(kThanksFor, [&](std::string_view words) { return normal.starts_with(words); })) return true;
   bool found = false;
   for (std::string_view rest = normal; !rest.empty();) {
-    const auto phrase = std::ranges::find_if(
-        kPhrases, [rest](std::string_view words) { return rest.starts_with(words) && rest[words.size()] == ' '; });
-    if (phrase != std::end(kPhrases)) {
+    const std::string_view phrase = PhraseAt(rest, kPhrases);
+    if (!phrase.empty()) {
       found = true;
-      rest.remove_prefix(phrase->size() + 1);
+      rest.remove_prefix(phrase.size() + 1);
     } else {
       if (others-- == 0) return false;
       rest.remove_prefix(rest.find(' ') + 1);

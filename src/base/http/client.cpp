@@ -120,8 +120,12 @@ Error FailureOf(CURLcode code, const char* reason) {
 }
 
 struct Address {
+  std::string scheme;
   std::string host;
-  std::string shown;  // all of it that errors may tell: paths, too, hold secrets
+  std::string server;  // with its port
+
+  // All of it that errors may tell: paths, too, hold secrets.
+  std::string Shown() const { return scheme + "://" + server; }
 };
 
 Result<Address> ParseAddress(const std::string& url) {
@@ -143,7 +147,7 @@ Result<Address> ParseAddress(const std::string& url) {
   if (scheme != "http" && scheme != "https") return Error("not an address of http or https");
   const std::string host = part(CURLUPART_HOST);
   const std::string port = part(CURLUPART_PORT);
-  return Address{host, scheme + "://" + host + (port.empty() ? "" : ":" + port)};
+  return Address{scheme, host, host + (port.empty() ? "" : ":" + port)};
 }
 
 bool IsThisMachine(std::string_view host) { return host == "localhost" || host.starts_with("127.") || host == "[::1]"; }
@@ -353,6 +357,11 @@ Result<std::string> Reader::Read() {
 
 bool IsAddress(const std::string& url) { return ParseAddress(url).has_value(); }
 
+std::string ServerOf(const std::string& url) {
+  const Result<Address> address = ParseAddress(url);
+  return address ? address->server : "";
+}
+
 Client::Client() : Client(Options()) {}
 Client::Client(Options options) : options_(std::move(options)), transfers_(Transfers::Shared()) {}
 
@@ -386,7 +395,7 @@ Result<Reader> Client::Open(const Context& ctx, Request request) const {
 Result<Reader> Client::Start(const Context& ctx, const Context& until_first_byte, Request request) const {
   if (!IsToken(request.method)) return Error("malformed method");
   const Address address = TRY(Wrap(request.method, ParseAddress(request.url)));
-  std::string name = request.method + " " + address.shown;
+  std::string name = request.method + " " + address.Shown();
   for (const Header& header : request.headers) {
     if (!IsValid(header)) return Error(name + ": malformed header " + text::Quote(header.name));
   }

@@ -45,6 +45,10 @@ class Reader final {
 // Whether this is a whole address of http or https, which a client can call.
 bool IsAddress(const std::string& url);
 
+// The server that such an address names, with its port where one is given: all of it that may be shown. Empty for what
+// is no address.
+std::string ServerOf(const std::string& url);
+
 // A way to call servers under common rules. Copies are cheap, and readers may outlive it. All operations may run at
 // once from any thread.
 //

@@ -5,7 +5,6 @@
 #include <atomic>
 #include <functional>
 
-#include "base/http/connection.h"
 #include "base/log.h"
 #include "base/tasks.h"
 #include "capture/linear/service_for_tests.h"
@@ -22,7 +21,7 @@ class LinearClient : public testing::Test {
   const Context patience = Context().Within(20s);
   std::atomic<int> minute = 0;
   TestService service;
-  Client client{{.key = TestService::kKey, .team = TestService::kTeam, .url = service.url},
+  Client client{{.key = TestService::kKey, .team = TestService::kTeam, .url = service.url()},
                 [this] { return Time(1'800'000'000 + 60 * minute); }};
 };
 
@@ -49,7 +48,7 @@ TEST_F(LinearClient, AsksForTheTeamEveryTenMinutes) {
   for (const auto& [time, requests] : cases) {
     minute = time;
     ASSERT_TRUE(client.Open(patience, ""));
-    EXPECT_EQ(service.Count("teams("), requests) << time;
+    EXPECT_EQ(service.line.Count("teams("), requests) << time;
   }
 }
 
@@ -68,22 +67,22 @@ TEST_F(LinearClient, SaysWhatWentWrongButNotTheKey) {
   };
   const struct {
     std::string at;
-    Fault fault;
+    http::Fault fault;
     std::function<Result<>(const Context&)> call;
     std::string text;
   } cases[] = {
-      {"issues(", Fault::kRefusal, open, "linear: no entry with …"},
-      {"teams(", Fault::kRejection, open, "linear: no entry with …"},
-      {"issues(", Fault::kStatus, open, "linear: HTTP 500"},
-      {"issues(", Fault::kPage, open, "linear: HTTP 502: <html>Authorization: … " + std::string(277, 'x')},
-      {"issues(", Fault::kRedirect, open, "linear: HTTP 302: "},
-      {"issues(", Fault::kEmpty, open, "linear: answer without its list"},
-      {"issueCreate", Fault::kUnwilling, create, "linear: issueCreate failed"},
-      {"issueUpdate", Fault::kUnwilling, update, "linear: issueUpdate failed"},
-      {"issueUpdate", Fault::kUnwilling, complete, "linear: issueUpdate failed"},
+      {"issues(", kRefusal, open, "linear: no entry with …"},
+      {"teams(", http::Refusal(400, kProblems), open, "linear: no entry with …"},
+      {"issues(", http::Refusal(500, "{}"), open, "linear: HTTP 500"},
+      {"issues(", kPage, open, "linear: HTTP 502: <html>Authorization: … " + std::string(277, 'x')},
+      {"issues(", http::Refusal(302), open, "linear: HTTP 302: "},
+      {"issues(", kEmpty, open, "linear: answer without its list"},
+      {"issueCreate", kUnwilling, create, "linear: issueCreate failed"},
+      {"issueUpdate", kUnwilling, update, "linear: issueUpdate failed"},
+      {"issueUpdate", kUnwilling, complete, "linear: issueUpdate failed"},
   };
   for (const auto& [at, fault, call, text] : cases) {
-    service.Fail(at, fault);
+    service.line.Fail(at, fault);
     const Result<> result = call(patience);
     ASSERT_FALSE(result) << text;
     EXPECT_EQ(result.error().text(), text);
@@ -96,61 +95,47 @@ TEST_F(LinearClient, SaysWhatWentWrongButNotTheKey) {
 
 TEST_F(LinearClient, TellsBrokenConnectionsFromTimeOuts) {
   const log::Capture quiet;
-  service.Fail("issues(", Fault::kCut);
+  service.line.Fail("issues(", http::kCut);
   EXPECT_TRUE(client.Open(patience, "").error().Is<http::ConnectionFailed>());
 
-  Client hasty({.key = TestService::kKey, .team = TestService::kTeam, .url = service.url, .limit = 50ms});
-  service.Fail("teams(", Fault::kSilence);
+  Client hasty({.key = TestService::kKey, .team = TestService::kTeam, .url = service.url(), .limit = 50ms});
+  service.line.Fail("teams(", http::kSilence);
   EXPECT_TRUE(hasty.Open(patience, "").error().Is<DeadlinePassed>());
 
   Client stray({.key = TestService::kKey, .team = TestService::kTeam, .url = "http://127.0.0.1:1/"});
   EXPECT_TRUE(stray.Open(patience, "").error().Is<http::ConnectionFailed>());
 
-  Client foreign({.key = TestService::kKey, .team = "WORK", .url = service.url});
+  Client foreign({.key = TestService::kKey, .team = "WORK", .url = service.url()});
   EXPECT_EQ(foreign.Open(patience, "").error().text(), "linear: team \"WORK\" not found");
 }
 
 TEST_F(LinearClient, WaitingCallersShareTheTeam) {
   for (const bool found : {true, false}) {
-    const long before = service.Count("teams(");
-    service.Fail("teams(", Fault::kSilence);
+    const long before = service.line.Count("teams(");
+    http::Event released;
+    http::Fault late = found ? http::Fault() : kRefusal;
+    late.wait = 20s;
+    late.until = &released;
+    service.line.Fail("teams(", late);
     std::atomic<int> successes = 0;
     Tasks tasks;
     for (int i = 0; i < 5; ++i) {
       tasks.Go("caller", [&](const Context&) { successes += client.Open(patience, "").has_value(); });
     }
-    ASSERT_TRUE(service.silent.Pop(patience));
+    ASSERT_TRUE(service.line.Await(patience, "teams(", before + 1));
     EXPECT_TRUE(client.Open(patience.Within(10ms), "").error().Is<DeadlinePassed>());
-    service.released.TryPush(found);
+    released.Set();
     tasks.Join();
     EXPECT_EQ(successes, found ? 5 : 4) << "after a refusal the next one asks";
-    EXPECT_EQ(service.Count("teams("), before + (found ? 1 : 2));
+    EXPECT_EQ(service.line.Count("teams("), before + (found ? 1 : 2));
     minute += 10;
   }
 }
 
-// A service that takes the new issue and hangs up in place of an answer.
-TEST(LinearIssues, WithoutAnIdAreSentOnce) {
-  http::Listener listener = http::Listener::Open("127.0.0.1:0", {}).value();
-  http::Event closing;
-  std::atomic<int> issues = 0;
-  Tasks tasks;
-  tasks.Go("service", [&](const Context&) {
-    while (std::optional<http::Stream> accepted = listener.Accept(closing).value()) {
-      const auto stream = std::make_shared<http::Stream>(*std::move(accepted));
-      const auto answer = [&issues, stream](const Context&, http::Incoming& request, http::Reply& reply) {
-        reply.body = R"({"data":{"teams":{"nodes":[{"id":"t1","states":{"nodes":[]}}]}}})";
-        if (!request.ReadAll().value().contains("issueCreate")) return;
-        ++issues;
-        stream->Cut();
-      };
-      tasks.Go("connection", [=, &closing](const Context& ctx) { http::Converse(ctx, *stream, answer, {}, closing); });
-    }
-  });
-  Client client({.key = "key", .team = "HOME", .url = Format("http://127.0.0.1:{}", listener.port())});
-  EXPECT_TRUE(client.Create(Context().Within(20s), {.title = "Work"}).error().Is<http::ConnectionFailed>());
-  EXPECT_EQ(issues, 1);
-  closing.Set();
+TEST_F(LinearClient, SendsIssuesWithoutAnIdOnce) {
+  service.line.Fail("issueCreate", http::kHangUp);
+  EXPECT_TRUE(client.Create(patience, {.title = "Work"}).error().Is<http::ConnectionFailed>());
+  EXPECT_EQ(service.line.Count("issueCreate"), 1);
 }
 
 }  // namespace

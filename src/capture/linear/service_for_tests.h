@@ -2,36 +2,28 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdlib>
-#include <map>
 #include <mutex>
-#include <optional>
 #include <ranges>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/contains.h"
-#include "base/http/server.h"
+#include "base/http/service_for_tests.h"
 #include "base/json.h"
-#include "base/queue.h"
 #include "base/text.h"
 
 namespace kesp::capture::linear {
 
-// How the answer to a request goes wrong.
-enum class Fault {
-  kRefusal,    // an error in an answer that looks fine
-  kRejection,  // an error with a status of its own
-  kStatus,     // a status that explains nothing
-  kUnwilling,  // nothing done, and politely said so
-  kEmpty,      // an answer without content
-  kPage,       // what a proxy shows, with the request in it
-  kRedirect,
-  kCut,      // done, but the answer breaks off
-  kSilence,  // no answer until the test releases it
-};
+// How answers go wrong, beside what any service may do.
+inline constexpr char kProblems[] =
+    R"({"data":null,"errors":[{"message":"no entry with lin_secret"},{"message":"second"}]})";
+inline const http::Fault kRefusal = http::Refusal(200, kProblems);
+inline const http::Fault kUnwilling =
+    http::Refusal(200, R"({"data":{"issueCreate":{"success":false},"issueUpdate":{"success":false}}})");
+inline const http::Fault kEmpty = http::Refusal(200, R"({"data":null})");
+inline const http::Fault kPage =  // what a proxy shows, with the request in it
+    http::Refusal(502, "<html>Authorization: lin_secret " + std::string(400, 'x'));
 
 class TestService final {
  public:
@@ -49,25 +41,7 @@ class TestService final {
   static constexpr char kKey[] = "lin_secret";
   static constexpr char kTeam[] = "HOME";
 
-  TestService()
-      : server_(
-            [this](const Context& ctx, http::Incoming& request, http::Reply& reply) { Serve(ctx, request, reply); }) {
-    const Result<uint16_t> port = server_.Listen("127.0.0.1:0");
-    if (!port) std::abort();
-    url = Format("http://127.0.0.1:{}/graphql", *port);
-  }
-
-  // The next request whose document holds `word` goes wrong.
-  void Fail(std::string word, Fault fault) {
-    const std::unique_lock lock(mutex_);
-    faults_.insert_or_assign(std::move(word), fault);
-  }
-
-  // How many requests' documents held `word` so far.
-  long Count(std::string_view word) const {
-    const std::unique_lock lock(mutex_);
-    return std::ranges::count_if(documents_, [word](const std::string& text) { return text.contains(word); });
-  }
+  std::string url() const { return line.url() + "/graphql"; }
 
   void Add(Issue issue) {
     const std::unique_lock lock(mutex_);
@@ -88,66 +62,11 @@ class TestService final {
     return json::Object{{"id", id}, {"name", name}, {"type", type}};
   }
 
-  std::string url;
-  Queue<int> silent{10};     // an item for each request that is kept waiting
-  Queue<bool> released{10};  // an item ends such a wait, with an answer or a refusal
-
  private:
-  void Serve(const Context& ctx, http::Incoming& request, http::Reply& reply) {
-    const json::Value asked = json::Parse(request.ReadAll().value()).value();
-    const std::string document = *asked["query"].Text();
-    const std::string_view key = http::Find(request.headers, "Authorization");
-    std::optional<Fault> fault;
-    {
-      const std::unique_lock lock(mutex_);
-      documents_.push_back(document);
-      const auto planned =
-          std::ranges::find_if(faults_, [&](const auto& plan) { return document.contains(plan.first); });
-      if (planned != faults_.end()) {
-        fault = planned->second;
-        faults_.erase(planned);
-      }
-    }
-    if (key != kKey) fault = Fault::kRefusal;
-    if (fault == Fault::kSilence) {
-      silent.TryPush(1);
-      const Result<bool> answers = released.Pop(ctx);
-      if (!answers) return;
-      fault = *answers ? std::nullopt : std::optional(Fault::kRefusal);
-    }
-    if (!fault || fault == Fault::kCut) reply.body = json::Write(Answer(document, asked["variables"]));
-    if (fault) Spoil(*fault, key, reply);
-  }
-
-  static void Spoil(Fault fault, std::string_view key, http::Reply& reply) {
-    switch (fault) {
-      case Fault::kRejection: reply.status = 400; [[fallthrough]];
-      case Fault::kRefusal:
-        reply.body =
-            Format(R"({{"data":null,"errors":[{{"message":"no entry with {}"}},{{"message":"second"}}]}})", key);
-        return;
-      case Fault::kStatus:
-        reply.status = 500;
-        reply.body = "{}";
-        return;
-      case Fault::kUnwilling:
-        reply.body = R"({"data":{"issueCreate":{"success":false},"issueUpdate":{"success":false}}})";
-        return;
-      case Fault::kEmpty: reply.body = R"({"data":null})"; return;
-      case Fault::kPage:
-        reply.status = 502;
-        reply.body = Format("<html>Authorization: {} {}", key, std::string(400, 'x'));
-        return;
-      case Fault::kRedirect:
-        reply.status = 302;
-        reply.headers.push_back({"Location", "/elsewhere"});
-        return;
-      case Fault::kCut:
-        reply.body.resize(reply.body.size() / 2);
-        if (reply.Flush()) throw std::runtime_error("the answer breaks off");
-        return;
-      case Fault::kSilence: return;
-    }
+  http::Response Serve(const http::Request& request) {
+    if (http::Find(request.headers, "Authorization") != kKey) return *kRefusal.instead;
+    const json::Value asked = json::Parse(request.body).value();
+    return {.body = json::Write(Answer(*asked["query"].Text(), asked["variables"]))};
   }
 
   json::Value Answer(std::string_view document, const json::Value& variables) {
@@ -208,12 +127,11 @@ class TestService final {
   }
 
   mutable std::mutex mutex_;  // guards what stands below, up to the blank line
-  std::map<std::string, Fault> faults_;
-  std::vector<std::string> documents_;
   std::vector<Issue> issues_;
   json::Array states_ = {State("s-todo", "Todo", "unstarted"), State("s-done", "Done", "completed")};
 
-  http::Server server_;
+ public:
+  http::TestService line{[this](const http::Request& request) { return Serve(request); }};
 };
 
 }  // namespace kesp::capture::linear

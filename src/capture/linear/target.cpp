@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/hash.h"
+#include "base/language.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "capability/stored.h"
@@ -72,7 +73,7 @@ Target::Note::Note(const Capture& capture, std::string origin)
 }
 
 std::string Target::Note::Description(std::string_view polished, const Zone& zone) const {
-  const bool english = text::Lower(language).starts_with("en");
+  const bool english = IsEnglish(language);
   std::string description;
   for (const std::string_view part : {std::string_view(body), polished}) {
     if (!part.empty()) description += Format("{}\n\n", part);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/log.h"
+#include "base/queue.h"
 #include "base/temp_folder_for_tests.h"
 #include "capture/linear/service_for_tests.h"
 #include "core/request.h"
@@ -29,7 +30,7 @@ class LinearTarget : public testing::Test {
   void Start(Target::Options options = {}) {
     options.users = {{"ada", "u-ada"}, {"coder", "u-coder"}, {"bob", ""}};
     options.zone = Zone::Load("Europe/Berlin").value();
-    const Client::Options account = {.key = TestService::kKey, .team = TestService::kTeam, .url = service.url};
+    const Client::Options account = {.key = TestService::kKey, .team = TestService::kTeam, .url = service.url()};
     target.emplace(std::make_shared<Client>(account), OpenDoneLog(lock, kDoneLog), *tasks, std::move(options));
   }
 
@@ -121,12 +122,12 @@ TEST_F(LinearTarget, WritesWhatWasSaid) {
 TEST_F(LinearTarget, MakesOneIssueHoweverOftenItIsAsked) {
   const log::Capture quiet;
   const core::Action action = ToDo({{"title", "Milk"}});
-  service.Fail("issueCreate", Fault::kRefusal);
+  service.line.Fail("issueCreate", kRefusal);
   EXPECT_EQ(target->Execute(patience, kKey, action).error().text(), "linear: no entry with …");
 
   // The answer is lost, and with it the way to ask for the issue.
-  service.Fail("issueCreate", Fault::kCut);
-  service.Fail("issue(", Fault::kPage);
+  service.line.Fail("issueCreate", http::kCut);
+  service.line.Fail("issue(", kPage);
   EXPECT_TRUE(target->Execute(patience, kKey, action).error().Is<http::ConnectionFailed>());
   EXPECT_EQ(target->Execute(patience, kKey, action).value(), "HOME-1");
   ASSERT_EQ(service.Issues().size(), 1u);
@@ -134,20 +135,20 @@ TEST_F(LinearTarget, MakesOneIssueHoweverOftenItIsAsked) {
       << "which later versions must give, too";
 
   Start();
-  const long before = service.Count("");
+  const long before = service.line.Count("");
   EXPECT_EQ(target->Execute(patience, kKey, action).value(), "HOME-1");
-  EXPECT_EQ(service.Count(""), before) << "the log knows it";
+  EXPECT_EQ(service.line.Count(""), before) << "the log knows it";
 }
 
 TEST_F(LinearTarget, FindsTheIssueOfACallerWhoGaveUp) {
-  service.Fail("issueCreate", Fault::kSilence);
+  service.line.Fail("issueCreate", http::kSilence);
   service.Add({.id = IssueId(TestService::kTeam, kKey), .identifier = "HOME-1", .title = "Milk"});
   Cancellation call(patience);
   Tasks caller;
   caller.Go("caller", [&](const Context&) {
     EXPECT_EQ(target->Execute(call.context(), kKey, ToDo({{"title", "Milk"}})).value(), "HOME-1");
   });
-  ASSERT_TRUE(service.silent.Pop(patience));
+  ASSERT_TRUE(service.line.Await(patience, "issueCreate"));
   call.Cancel();
   caller.Join();
 }
@@ -182,7 +183,7 @@ TEST_F(LinearTarget, CompletingAgainClosesNoOtherIssue) {
   const log::Capture quiet;
   service.Add({.id = "i1", .identifier = "HOME-1", .title = "Milk"});
   service.Add({.id = "i2", .identifier = "HOME-2", .title = "Milk for Ada"});
-  service.Fail("issueUpdate", Fault::kCut);
+  service.line.Fail("issueUpdate", http::kCut);
   const Result<std::string> lost = Complete(kKey, "milk");
   ASSERT_FALSE(lost);
   EXPECT_FALSE(capability::IsFinal(lost.error()));
@@ -207,7 +208,7 @@ TEST_F(LinearTarget, ListsWhatIsDueFirst) {
 
 TEST_F(LinearTarget, HandsWorkToAgents) {
   EXPECT_EQ(target->Delegate(patience, "bob", "x", "ada").error().text(), "linear: no Linear user for agent \"bob\"");
-  EXPECT_EQ(service.Count(""), 0);
+  EXPECT_EQ(service.line.Count(""), 0);
 
   const std::string text(81, 'x');
   EXPECT_EQ(target->Delegate(patience, "coder", text, "ada").value(), "HOME-1");
