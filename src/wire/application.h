@@ -21,6 +21,7 @@
 #include "wire/options.h"
 #include "wire/people.h"
 #include "wire/policy.h"
+#include "wire/providers.h"
 #include "wire/rules.h"
 #include "wire/stores.h"
 
@@ -51,6 +52,9 @@ struct Application {
   const capability::Mocks mocks = capability::DefaultMocks(targets);
   const People people{directory};
   const Policy policy{options.now};
+
+  const std::shared_ptr<models::Health> health = std::make_shared<models::Health>(options.now);
+  Providers providers = {};  // of language models
 
   std::shared_ptr<capture::linear::Target> linear = {};                     // null without a key
   std::vector<std::unique_ptr<core::Agent>> agents = {};                    // outside ones that take work

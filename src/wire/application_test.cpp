@@ -47,7 +47,9 @@ TEST(Application, LeadsDialoguesInBothLanguages) {
        {{"Setz Milch auf die Einkaufsliste", "Steht drauf."},
         {"Was steht auf der Einkaufsliste?", "1: Milch."},
         {"Erinnere mich morgen um acht an den Müll", "Ich erinnere dich morgen um 8 Uhr."},
-        {"Wie spät ist es in Klingonien?", "Hab ich in den Eingangskorb gelegt."},
+        {"Wie spät ist es in Klingonien?",
+         "Das kann ich nicht beantworten. Ich kann dir aber Termine, To-dos und Erinnerungen sagen, Geräte schalten "
+         "oder etwas notieren."},
         {"Schreib Mira, ich komme später",
          "Ich kann noch nichts verschicken. Die Nachricht an Mira Sommer liegt als Entwurf bereit."},
         {"Neuer Termin mit Mira", "Wann?"},
@@ -102,7 +104,7 @@ TEST(Application, LearnsTheCapturesOfItsUser) {
 
 TEST(Application, PutsTodosIntoLinear) {
   capture::linear::TestService service;
-  Talk talk({.linear_key = service.kKey, .linear_team = service.kTeam, .linear_url = service.url});
+  Talk talk({.linear_key = service.kKey, .linear_team = service.kTeam, .linear_url = service.url()});
   EXPECT_EQ(talk.Say("To-do: Milch kaufen"), "Notiert.");
   EXPECT_EQ(talk.Say("Was steht auf meiner To-do-Liste?"), "Du hast ein offenes To-do. Als Nächstes: „Milch kaufen“.");
 }
@@ -113,7 +115,7 @@ TEST(Application, GivesWorkToTheCodingAgentAsTickets) {
   const auto app = Build({.linear_key = service.kKey,
                           .linear_team = service.kTeam,
                           .linear_users = {{"coder", "u-coder"}},
-                          .linear_url = service.url})
+                          .linear_url = service.url()})
                        .value();
   ASSERT_EQ(app->agents.size(), 1u);
   core::Agent& coder = *app->agents.front();

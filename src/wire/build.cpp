@@ -30,8 +30,8 @@ Result<> AddMaps(Application& app) {
 }
 
 constexpr Result<> (*kComponents[])(Application&) = {
-    AddJournal,  AddRetries, AddRetention, AddLinear,  AddMaps,
-    AddCaptures, AddFacts,   AddPlugins,   AddRouting, AddLanguages,
+    AddProviders, AddJournal, AddRetries, AddRetention, AddLinear,    AddMaps,
+    AddCaptures,  AddFacts,   AddPlugins, AddRouting,   AddLanguages, AddModels,
 };
 
 }  // namespace

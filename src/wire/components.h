@@ -14,6 +14,9 @@ namespace kesp::wire {
 
 struct Application;
 
+// The services of language models.
+Result<> AddProviders(Application& app);
+
 // The journal keeps what people tell; the inbox is a part of it.
 Result<> AddJournal(Application& app);
 
@@ -38,7 +41,13 @@ Result<> AddRouting(Application& app);
 // The rules, the times and the speech of each language.
 Result<> AddLanguages(Application& app);
 
+// What models do for the pipeline. They are told of all capabilities, people and lists, which are known by now.
+Result<> AddModels(Application& app);
+
 // What several of them use.
+
+// Words the issues of Linear; empty without a model.
+capture::linear::Polisher TicketPolisher(const Application& app);
 
 // What ends in the inbox goes to this target.
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target);

@@ -15,8 +15,10 @@ std::shared_ptr<capture::linear::Target> MakeLinear(Application& app, capture::l
   return std::make_shared<linear::Target>(
       std::make_shared<linear::Client>(std::move(client), app.options.now),
       folder ? linear::OpenDoneLog(*folder, log) : std::make_unique<capture::KeyLog>(), app.tasks,
-      linear::Target::Options{
-          .users = std::move(users), .polish_mode = text::Lower(app.options.linear_polish), .zone = app.zone});
+      linear::Target::Options{.users = std::move(users),
+                              .polish = TicketPolisher(app),
+                              .polish_mode = text::Lower(app.options.linear_polish),
+                              .zone = app.zone});
 }
 
 Result<> AddLinear(Application& app) {

@@ -14,7 +14,6 @@
 namespace kesp::wire {
 namespace {
 
-using capture::linear::Fault;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -57,15 +56,15 @@ class RetriesTest : public testing::Test {
 
 TEST_F(RetriesTest, ATodoReachesItsTargetLater) {
   capture::linear::TestService service;
-  const auto app = Build({.linear_key = service.kKey, .linear_team = service.kTeam, .linear_url = service.url});
-  service.Fail("issueCreate", Fault::kStatus);
+  const auto app = Build({.linear_key = service.kKey, .linear_team = service.kTeam, .linear_url = service.url()});
+  service.line.Fail("issueCreate", http::Refusal(502));
   EXPECT_THAT(Say(*app, "To-do: Milch kaufen"), testing::StartsWith("error retry: linear"));
   EXPECT_EQ(TellLater(*app, "To-do: Milch kaufen"), "done: done on attempt 2");
   ASSERT_EQ(service.Issues().size(), 1u);
   EXPECT_THAT(app->stores.retry->Pending(), IsEmpty());
 
   // Tried again for a day, it would complete whatever is called so by then.
-  for (const char* const document : {"issues", "issues("}) service.Fail(document, Fault::kStatus);
+  for (const char* const document : {"issues", "issues("}) service.line.Fail(document, http::Refusal(502));
   EXPECT_THAT(Say(*app, "Hake Brot backen ab"), testing::StartsWith("error retry: "));
   EXPECT_THAT(TellLater(*app, "Hake Brot backen ab"),
               testing::AllOf(testing::StartsWith("error: gave up after 2 attempts (linear: "),

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string>
 
+#include "base/contains.h"
+#include "base/number_words.h"
 #include "lang/time/durations.h"
 
 namespace kesp::lang::de {
@@ -18,35 +20,13 @@ constexpr ValueWord kUnits[] = {
     {"stunde", 3600}, {"stunden", 3600}, {"std", 3600}, {"h", 3600},       {"stündigen", 3600},
 };
 
-constexpr ValueWord kOnes[] = {
-    {"null", 0}, {"ein", 1},  {"eins", 1}, {"eine", 1},  {"einen", 1},  {"einer", 1}, {"zwei", 2},
-    {"drei", 3}, {"vier", 4}, {"fünf", 5}, {"sechs", 6}, {"sieben", 7}, {"acht", 8},  {"neun", 9},
-};
-
-constexpr ValueWord kTens[] = {
-    {"zehn", 10},     {"elf", 11},      {"zwölf", 12},    {"dreizehn", 13}, {"vierzehn", 14},
-    {"fünfzehn", 15}, {"sechzehn", 16}, {"siebzehn", 17}, {"achtzehn", 18}, {"neunzehn", 19},
-    {"zwanzig", 20},  {"dreißig", 30},  {"vierzig", 40},  {"fünfzig", 50},  {"sechzig", 60},
-    {"siebzig", 70},  {"achtzig", 80},  {"neunzig", 90},  {"hundert", 100},
-};
-
-// "fünfundzwanzig".
-std::optional<double> OnesAndTens(std::string_view word) {
-  const size_t und = word.find("und");
-  if (und == std::string_view::npos) return std::nullopt;
-  const std::optional<int> ones = time::Find(kOnes, word.substr(0, und));
-  const std::optional<int> tens = time::Find(kTens, word.substr(und + 3));
-  if (!ones || !tens || *tens < 20) return std::nullopt;
-  return *ones + *tens;
-}
+constexpr std::string_view kOne[] = {"ein", "eine", "einen", "einer"};
 
 std::optional<double> WholeNumber(std::string_view word) {
   std::string typed(word);
   std::ranges::replace(typed, ',', '.');
   if (const std::optional<double> number = time::Numeral(typed)) return number;
-  if (const std::optional<int> ones = time::Find(kOnes, word)) return *ones;
-  if (const std::optional<int> tens = time::Find(kTens, word)) return *tens;
-  return OnesAndTens(word);
+  return Contains(kOne, word) ? 1 : NumberOf(word);
 }
 
 std::optional<double> Number(std::string_view word) {

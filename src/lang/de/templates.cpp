@@ -102,7 +102,8 @@ std::vector<fastpath::Template> SystemTemplates() {
        .patterns =
            {
                "was hast du [(gerade|eben)] gesagt",
-               "wie bitte",
+               "(wie bitte|was|wie|hä|wie war das)",
+               "(lies|sag) (das|es|sie|ihn) [mir] [bitte] (nochmal|noch mal|noch einmal) [vor] [<please>]",
                "(nochmal|noch mal|noch einmal) [<please>]",
                "(wiederhol|wiederhole) [(das|es)] [(nochmal|noch mal|bitte)]",
                "kannst du das [(nochmal|noch mal)] wiederholen",

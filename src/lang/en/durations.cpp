@@ -1,5 +1,6 @@
 #include "lang/en/durations.h"
 
+#include "base/number_words.h"
 #include "base/text.h"
 #include "lang/time/durations.h"
 
@@ -14,20 +15,13 @@ constexpr ValueWord kUnits[] = {
     {"min", 60},   {"mins", 60},   {"hour", 3600}, {"hours", 3600}, {"hr", 3600}, {"hrs", 3600},  {"h", 3600},
 };
 
-constexpr ValueWord kNumbers[] = {
-    {"zero", 0},      {"a", 1},          {"an", 1},        {"one", 1},       {"two", 2},       {"three", 3},
-    {"four", 4},      {"five", 5},       {"six", 6},       {"seven", 7},     {"eight", 8},     {"nine", 9},
-    {"ten", 10},      {"eleven", 11},    {"twelve", 12},   {"thirteen", 13}, {"fourteen", 14}, {"fifteen", 15},
-    {"sixteen", 16},  {"seventeen", 17}, {"eighteen", 18}, {"nineteen", 19}, {"twenty", 20},   {"thirty", 30},
-    {"forty", 40},    {"fifty", 50},     {"sixty", 60},    {"seventy", 70},  {"eighty", 80},   {"ninety", 90},
-    {"hundred", 100},
-};
-
 // Phrases without a number, in seconds.
 constexpr ValueWord kFractions[] = {
     {"half an hour", 1800},        {"half hour", 1800},         {"a half hour", 1800},   {"half a minute", 30},
     {"a quarter of an hour", 900}, {"quarter of an hour", 900}, {"a quarter hour", 900},
 };
+
+std::optional<int> SpokenNumber(std::string_view word) { return word == "a" || word == "an" ? 1 : SimpleNumber(word); }
 
 // One word, or two as in "twenty five".
 std::optional<double> TakeNumber(std::string_view& rest) {
@@ -36,14 +30,14 @@ std::optional<double> TakeNumber(std::string_view& rest) {
     Take(rest, word);
     return number;
   }
-  const std::optional<int> number = time::Find(kNumbers, word);
+  const std::optional<int> number = SpokenNumber(word);
   if (!number) return std::nullopt;
   Take(rest, word);
   if (*number < 20) return *number;
 
   const std::string_view next = time::FirstWord(rest);
-  const std::optional<int> ones = time::Find(kNumbers, next);
-  if (!ones || *ones < 1 || *ones > 9 || next == "a" || next == "an") return *number;
+  const std::optional<int> ones = SimpleNumber(next);
+  if (!ones || *ones < 1 || *ones > 9) return *number;
   Take(rest, next);
   return *number + *ones;
 }
@@ -69,6 +63,6 @@ std::optional<Duration> TakeLength(std::string_view& rest) {
 
 std::optional<Duration> SpokenDuration(std::string_view text) { return time::SumOfLengths(text, "and", TakeLength); }
 
-bool IsNumber(std::string_view word) { return time::Numeral(word) || time::Find(kNumbers, text::Lower(word)); }
+bool IsNumber(std::string_view word) { return time::Numeral(word) || SpokenNumber(text::Lower(word)); }
 
 }  // namespace kesp::lang::en

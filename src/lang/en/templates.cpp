@@ -48,7 +48,9 @@ std::vector<fastpath::Template> SystemTemplates() {
        .patterns =
            {
                "what did you [just] say",
-               "(come again|pardon|say again)",
+               "(come again|pardon|say again|what|huh|what was that)",
+               "read (that|it|them) [out] again [<please>]",
+               "[sorry] [,] (can|could) you [please] (repeat|say) (that|it) [again] [<please>]",
                "(repeat|say) (that|it) [again] [<please>]",
                "(repeat) [<please>]",
            }},

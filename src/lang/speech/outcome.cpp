@@ -3,7 +3,6 @@
 #include <string_view>
 #include <vector>
 
-#include "base/contains.h"
 #include "lang/speech/sentences.h"
 
 namespace kesp::lang::speech {
@@ -21,7 +20,7 @@ constexpr Phrase kDone[] = {
 };
 
 // Reasons for a failed message that tell a listener nothing.
-constexpr std::string_view kSilentReasons[] = {"no confirmation from agent", "agent reported failure"};
+constexpr std::string_view kSilentReasons[] = {"agent failed", "agent reported failure", "no confirmation from agent"};
 
 class Outcome final : Grammar {
  public:
@@ -66,6 +65,7 @@ class Outcome final : Grammar {
   std::string Done() const {
     if (std::string kept = OfOwnKind(); !kept.empty()) return kept;
     if (std::string fixed = Find(kDone, action_.capability); !fixed.empty()) return fixed;
+    if (Is("agent.delegate") || Is("agent.reply")) return params_.Text("reply");
     if (Is("agent.status")) return TellTasks(*this, action_);
     if (Is("calc")) return Calculated();
     if (Is("chat.reply")) return params_.Text("text");
@@ -186,7 +186,8 @@ class Outcome final : Grammar {
 
   std::string Failed() const {
     if (Is("message.send") && params_.Has("via")) {
-      const bool is_silent = Contains(kSilentReasons, action_.reason);
+      const bool is_silent = std::ranges::any_of(
+          kSilentReasons, [&](std::string_view reason) { return action_.reason.starts_with(reason); });
       const std::string reason(is_silent ? "" : WithoutStop(action_.reason));
       return Say("Die Nachricht{} ist nicht rausgegangen{}.", "Your message{} was not sent{}.",
                  Led(" an {}", " to {}", person_), Led(": {}", ": {}", reason));

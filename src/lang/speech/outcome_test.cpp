@@ -93,6 +93,8 @@ TEST(Outcome, WhatIsNotDone) {
        "That didn't work. I saved it and will try again."},
       {Of("message.send", kError, {{"person", "mama"}, {"via", "zededa"}}, "no confirmation from agent"),
        "Die Nachricht an Mama ist nicht rausgegangen.", "Your message to Mama was not sent."},
+      {Of("message.send", kError, {{"person", "mama"}, {"via", "zededa"}}, "agent failed: connection refused"),
+       "Die Nachricht an Mama ist nicht rausgegangen.", "Your message to Mama was not sent."},
       {Of("message.send", kError, {{"person", "mama"}, {"via", "zededa"}}, "Nummer unbekannt."),
        "Die Nachricht an Mama ist nicht rausgegangen: Nummer unbekannt.",
        "Your message to Mama was not sent: Nummer unbekannt."},

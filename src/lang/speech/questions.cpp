@@ -16,6 +16,7 @@ constexpr Phrase kSlots[] = {
     {"area", "In welchem Raum?", "Which room?"},
     {"content", "Was genau?", "What do you mean?"},
     {"event", "Welchen Termin meinst du?", "Which event do you mean?"},
+    {"hour", "Um wie viel Uhr?", "What time?"},
     {"invite", "Wen soll ich einladen?", "Who should I invite?"},
     {"person", "Für wen?", "For whom?"},
     {"target", "Welches Licht?", "Which light?"},

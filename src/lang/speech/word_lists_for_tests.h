@@ -16,8 +16,8 @@ namespace kesp::lang::speech {
 using Keys = std::set<std::string_view>;
 
 // clang-format off
-inline const Keys kSpokenLists = {"cannot:answer", "cannot:answer_now", "cannot:offer", "courtesy:reply",
-                                  "provider:auth", "provider:credit", "provider:rate_limited"};
+inline const Keys kSpokenLists = {"agent:none", "agent:offer", "cannot:answer", "cannot:answer_now", "cannot:offer",
+                                  "courtesy:reply", "provider:auth", "provider:credit", "provider:rate_limited"};
 
 inline const Keys kSearchedLists = {
     "calendar:generic", "capture:idea.create", "capture:note.create", "capture:todo.create", "command", "courtesy",
@@ -50,7 +50,8 @@ inline void ExpectUsable(const WordMap& lists) {
     ASSERT_FALSE(entries.empty()) << key;
     for (const std::string& entry : entries) {
       if (kSpokenLists.contains(key)) {
-        EXPECT_TRUE(entry == text::Capitalized(entry) && entry.ends_with('.')) << key << ": " << entry;
+        EXPECT_TRUE(entry == text::Capitalized(entry) && (entry.ends_with('.') || entry.ends_with('?')))
+            << key << ": " << entry;
       } else {
         EXPECT_EQ(entry, text::OneLine(text::Lower(entry))) << key;
       }

@@ -67,7 +67,12 @@ Reply Road::CarryOut(const Command& command) const {
     if (Contains(domain->Capabilities(), command.action.capability)) reply = domain->CarryOut(command);
   }
   if (!reply) reply = ByTarget(command);
-  Note(command, reply->action);
+  // What fails since the request itself has ended is no failure: it is kept, unless it is tried again anyway.
+  core::Action& action = reply->action;
+  if (action.status == core::status::kError && !action.retry && !command.ctx.Alive()) {
+    action.status = core::status::kInbox;
+  }
+  Note(command, action);
   return *std::move(reply);
 }
 

@@ -9,10 +9,13 @@
 #include "base/text.h"
 #include "capability/capability.h"
 #include "pipeline/road/filling.h"
+#include "pipeline/road/outward.h"
 #include "pipeline/words/answer.h"
 #include "pipeline/words/choice.h"
 #include "pipeline/words/guards.h"
+#include "pipeline/words/phrases.h"
 #include "pipeline/words/sentence.h"
+#include "pipeline/words/slots.h"
 #include "pipeline/words/token.h"
 
 namespace kesp::pipeline {
@@ -53,18 +56,19 @@ size_t ItemsOf(const core::Action& action) {
   return 0;
 }
 
-// Whether the utterance says nothing at all. "Gut" and "Nö" are fillers elsewhere, and so is much that can be dictated.
-bool IsNoise(std::string_view utterance, const core::Question& question, const words::Lexicon& lexicon) {
-  if (words::ReadAnswer(utterance, question, lexicon) != Answer::kOther) return false;
-  const words::Noise noise = words::NoiseIn(utterance, lexicon);
-  if (noise == words::Noise::kFiller && words::TakesDictation(question)) return words::Tokens(utterance).empty();
-  return noise != words::Noise::kNone && noise != words::Noise::kYesOrNo;
-}
+// With these words people leave an agent.
+// clang-format off
+constexpr std::string_view kGoodbyes[] = {
+    "danke", "danke dir", "dankeschön", "danke schön", "alles klar danke", "ende", "fertig", "das war's", "das wars",
+    "passt so", "tschüss",
+    "thanks", "thank you", "ok thanks", "done", "that's it", "that's all", "bye"};
+// clang-format on
 
 // Makes of an answer what it leads to.
 class Listener final {
  public:
-  // `ctx` holds the request that may answer the question. It outlives this object, as the question does.
+  // `ctx` holds the request that may answer the question. All outlive this object; another context may be assigned to
+  // `ctx` meanwhile, one made of it.
   Listener(const Road& road, const Context& ctx, const core::Question& question)
       : road_(road),
         parts_(road.parts()),
@@ -72,20 +76,41 @@ class Listener final {
         request_(*ctx.Get<core::Request>()),
         question_(question),
         language_(parts_.LanguageOf(request_)),
-        answer_(words::ReadAnswer(request_.text, question, *language_.words)) {}
+        agent_waits_(question.intent.capability == "agent.reply"),
+        list_goes_on_(question.intent.capability == "system.next"),
+        answer_(words::ReadAnswer(request_.text, question, *language_.words)),
+        heard_(Heard()) {}
+
+  // Whether the utterance says nothing at all. "Gut" and "Nö" are fillers elsewhere, and so is much that can be
+  // dictated.
+  bool HearsNoise() const {
+    if (answer_ != Answer::kOther || SaysGoodbye()) return false;
+    const words::Noise noise = words::NoiseIn(request_.text, *language_.words);
+    if (noise == words::Noise::kFiller && words::TakesDictation(question_)) return words::Tokens(request_.text).empty();
+    return noise != words::Noise::kNone && noise != words::Noise::kYesOrNo;
+  }
+
+  // "Stopp" is for what rings, if anything does.
+  std::optional<Reply> Silence() const {
+    if (heard_.capability != "system.stop" || !road_.Serves("system.stop")) return std::nullopt;
+    const Command stop = road_.Begin(ctx_, heard_);
+    for (const std::unique_ptr<Domain>& domain : road_.domains()) {
+      if (!Contains(domain->Capabilities(), "system.stop")) continue;
+      if (std::optional<Reply> reply = domain->Handle(stop)) return reply;
+    }
+    return std::nullopt;
+  }
 
   // Nothing for a new request.
   std::optional<Reply> Hear(core::Card& card) {
-    command_ = KnownCommand();
     card.path = core::path::kSystem;
-    if (command_ == "system.repeat") return SayAgain();
-    const bool reads_on = question_.intent.capability == "system.next";
-    if (answer_ == Answer::kNo || command_ == "system.stop" || command_ == "system.cancel") {
-      return reads_on ? Ended() : Dropped("cancelled in dialog");
-    }
-    if (reads_on) {
+    if (heard_.capability == "system.repeat") return SayAgain();
+    const bool ends = heard_.capability == "system.stop" || heard_.capability == "system.cancel";
+    if (agent_waits_) return ends || SaysGoodbye() ? Ended() : ToAgent(card);
+    if (answer_ == Answer::kNo || ends) return list_goes_on_ ? Ended() : Dropped("cancelled in dialog");
+    if (list_goes_on_) {
       const bool is_mail = question_.action.capability == "query.mail";  // "Die nächste" is one of them
-      const bool goes_on = answer_ == Answer::kYes || (command_ == "system.next" && !is_mail);
+      const bool goes_on = answer_ == Answer::kYes || (heard_.capability == "system.next" && !is_mail);
       return goes_on ? std::optional(NextPart()) : std::nullopt;
     }
     std::optional<Reply> reply = question_.slot.empty() ? Confirmed() : question_.choices.empty() ? Filled() : Chosen();
@@ -94,23 +119,32 @@ class Listener final {
   }
 
  private:
-  // What the rules take the utterance for; empty when they do not know it.
-  std::string KnownCommand() const {
-    core::ActiveContext context{.kind = "question", .reference = request_.recorded_at};
+  // What the rules take the utterance for; without a capability when they do not know it.
+  core::Intent Heard() const {
+    core::ActiveContext context{.kind = agent_waits_ ? "agent" : "question", .reference = request_.recorded_at};
     for (const core::Choice& choice : question_.choices) context.items.push_back(choice.label);
-    const core::FastPath::Outcome outcome = language_.rules->Match(request_.text, context);
-    if (!outcome.understanding || outcome.understanding->intents.empty()) return "";
-    return outcome.understanding->intents.front().capability;
+    for (const std::string_view text : {std::string_view(request_.text), words::BehindNo(request_.text)}) {
+      const core::FastPath::Outcome outcome = language_.rules->Match(text, context);
+      if (outcome.understanding && !outcome.understanding->intents.empty()) return outcome.understanding->intents[0];
+    }
+    return {};
   }
 
-  bool IsCommand() const { return !command_.empty() && !command_.starts_with("system."); }
+  bool IsCommand() const { return !heard_.capability.empty() && !heard_.capability.starts_with("system."); }
   bool IsRequest() const { return IsCommand() || words::IsClearQuestion(request_.text, *language_.words); }
 
-  // Whoever answers goes on with the request that led to the question. Only "in five minutes" counts from now.
+  bool SaysGoodbye() const {
+    static const words::Phrases goodbyes(kGoodbyes);
+    const std::string_view text = text::Trim(request_.text);
+    return agent_waits_ && goodbyes.Is(text.substr(0, text.find_last_not_of(" .!") + 1));
+  }
+
+  // Whoever answers goes on with the request that led to the question, with the rights of who made it: a voice that
+  // says no more than "Ja" is often not known. Only times and lengths count from now.
   Command Begin(core::Intent intent) const {
     core::Request request = question_.request;
     request.id = request_.id;
-    if (question_.slot == "time") request.recorded_at = request_.recorded_at;
+    if (question_.slot == "time" || question_.slot == "duration") request.recorded_at = request_.recorded_at;
     return road_.Begin(ctx_.With(std::move(request)), std::move(intent));
   }
 
@@ -118,6 +152,9 @@ class Listener final {
   Command Waiting() const {
     Command command = Begin(question_.intent);
     command.action = question_.action;
+    if (const std::string person = command.action.params.Text("person"); !person.empty()) {
+      command.person = road_.Person(command, person, words::PurposeOf(command.intent.capability));
+    }
     return command;
   }
 
@@ -136,6 +173,11 @@ class Listener final {
   }
 
   Reply Ended() const {
+    if (agent_waits_) {
+      Command goodbye = Answering();
+      goodbye.action.params.Set("ended", true);
+      return road_.CarryOut(goodbye);
+    }
     return {.action = {.capability = question_.action.capability,
                        .params = {{"ended", true}},
                        .status = core::status::kDone},
@@ -143,6 +185,27 @@ class Listener final {
   }
 
   Reply NextPart() const { return ReadOut(Waiting(), ItemsOf(question_.action)); }
+
+  // What was said, for the agent that waits.
+  Command Answering() const {
+    Command command = road_.Begin(ctx_, {.capability = "agent.reply", .spans = {{"text", request_.text}}});
+    command.action.params = question_.action.params;
+    return command;
+  }
+
+  // Whether the agent gets new work. Others are not to hear of it, and not everybody may give it any.
+  bool IsWork() const {
+    return heard_.capability == "agent.delegate" &&
+           road_.Decide(road_.Begin(ctx_, heard_)).verdict != core::Verdict::kReject &&
+           !OutwardAct(road_, ctx_, heard_);
+  }
+
+  // The agent hears all but commands.
+  std::optional<Reply> ToAgent(core::Card& card) const {
+    if ((IsCommand() && !IsWork()) || !road_.Serves("agent.reply")) return std::nullopt;
+    card.path = core::path::kTranslator;
+    return road_.CarryOut(Answering());
+  }
 
   // Once more, and then no more.
   Reply Unclear() {
@@ -162,8 +225,22 @@ class Listener final {
       command.action.reason = "confirmed by user";
       return road_.CarryOut(command);
     }
+    if (std::optional<Reply> reply = PutRight()) return reply;
     if (answer_ == Answer::kUnclear && !IsCommand()) return Unclear();
     return std::nullopt;
+  }
+
+  // "Nein, an Ben", "Schreib lieber: …"
+  std::optional<Reply> PutRight() const {
+    if (!words::Said(question_.intent, "text").empty()) {
+      std::string text = SaidAgain("text");
+      if (text.empty()) text = words::Dictated(words::BehindNo(request_.text));
+      if (!text.empty()) return With("text", text);
+    }
+    if (IsRequest() || words::Said(question_.intent, "person").empty()) return std::nullopt;
+    const std::string name = NameFrom(road_, Waiting(), request_.text);
+    const bool is_meant = name != text::Trim(request_.text);  // "Ben" alone may be anything
+    return name.empty() || !is_meant ? std::nullopt : std::optional(With("person", name));
   }
 
   std::optional<Reply> Chosen() {
@@ -176,48 +253,64 @@ class Listener final {
     if (!pick.choice && IsCommand()) return std::nullopt;
     if (!pick.choice) pick = words::PickCandidate(request_.text, choices, ReadOutOf(question_));
     if (pick.choice) return With(choices[*pick.choice]);
-    if (const std::string known = Known(); !known.empty()) return With(known);
+    if (const std::string known = Known(); !known.empty()) return With(question_.slot, known);
     if (pick.unclear || answer_ == Answer::kUnclear) return Unclear();
     return std::nullopt;
   }
 
   std::optional<Reply> Filled() {
-    const bool is_message = question_.intent.capability == "message.send" && question_.slot == "text";
-    if (answer_ == Answer::kYes && !is_message) return Unclear();  // "Wann?" – "Ja"
-    const std::string filling = words::Filling(request_.text, question_, *language_.words);
+    const std::string& slot = question_.slot;
+    if (const std::string said = SaidAgain(slot); !said.empty()) return With(slot, said);
+    const bool is_message = question_.intent.capability == "message.send" && slot == "text";
     if (words::TakesDictation(question_)) {
+      if (answer_ == Answer::kYes && !is_message) return Unclear();
+      if (const std::string_view text = words::Dictated(request_.text); is_message && !text.empty()) {
+        return With(slot, std::string(text));
+      }
       const bool is_unsure = is_message && (answer_ == Answer::kYes || IsCommand());
-      return With(filling, is_unsure ? "wording_unsure" : "");
+      return With(slot, std::string(text::Trim(request_.text)), is_unsure ? "wording_unsure" : "");
     }
-    if (question_.slot == "time") {
-      const std::string time = TimeFrom(Waiting(), question_, request_.text, IsRequest());
-      return time.empty() ? std::nullopt : std::optional(With(time));
+    if (answer_ == Answer::kYes) return Unclear();  // "Wann?" – "Ja"
+    std::string filling;
+    if (slot == "time") {
+      filling = TimeFrom(Waiting(), request_.text, IsRequest());
+    } else if (slot == "duration") {
+      filling = LengthFrom(Waiting(), request_.text, IsRequest());
+    } else if (!IsRequest()) {
+      filling = Known();
+      if (filling.empty()) filling = words::Filling(request_.text, slot, *language_.words);
+      constexpr size_t kLongestName = 3;  // in words
+      if (slot == "person" && text::Words(filling).size() > kLongestName) return std::nullopt;
     }
-    if (question_.slot == "duration") return language_.duration(filling) ? std::optional(With(filling)) : std::nullopt;
-    if (IsRequest()) return std::nullopt;
-    if (const std::string known = Known(); !known.empty()) return With(known);
-    constexpr size_t kLongestName = 3;  // in words
-    if (question_.slot == "person" && text::Words(filling).size() > kLongestName) return std::nullopt;
-    return With(filling);
+    return filling.empty() ? std::nullopt : std::optional(With(slot, filling));
   }
 
   // A room or somebody that the house knows, though it was none of the choices.
   std::string Known() const {
-    if (question_.slot == "area") return AreaFrom(road_, Waiting(), question_, request_.text);
-    return question_.slot == "person" ? NameFrom(road_, Waiting(), question_, request_.text) : "";
+    if (question_.slot == "area") return AreaFrom(road_, Waiting(), request_.text);
+    return question_.slot == "person" ? NameFrom(road_, Waiting(), request_.text) : "";
+  }
+
+  // What fills the slot when the command is given once more, and is no other one: "Termin um drei" for "Wann?"
+  std::string SaidAgain(std::string_view slot) const {
+    if (heard_.capability != question_.intent.capability) return "";
+    const bool is_same = std::ranges::all_of(heard_.spans, [&](const auto& span) {
+      return span.first == slot || text::EqualIgnoringCase(span.second, words::Said(question_.intent, span.first));
+    });
+    return is_same ? std::string(words::Said(heard_, slot)) : "";
   }
 
   // The command begins anew with what was missing.
-  Reply With(const std::string& filling, std::string_view feature = "") const {
+  Reply With(std::string_view slot, const std::string& filling, std::string_view feature = "") const {
     core::Intent intent = question_.intent;
     std::erase(intent.features, kAskedAgain);
     if (!feature.empty()) intent.features.emplace_back(feature);
-    intent.spans[question_.slot] = filling;
+    intent.spans[std::string(slot)] = filling;
     return road_.Handle(Begin(std::move(intent)));
   }
 
   Reply With(const core::Choice& choice) const {
-    Reply reply = With(choice.value);
+    Reply reply = With(question_.slot, choice.value);
     if (question_.slot != "area" && capability::IsDeviceCapability(reply.action.capability)) {
       reply.action.params.Set("label", choice.label);
     }
@@ -230,29 +323,41 @@ class Listener final {
   const core::Request& request_;
   const core::Question& question_;
   const Language& language_;
+  const bool agent_waits_;
+  const bool list_goes_on_;
   const Answer answer_;
-  std::string command_;
+  const core::Intent heard_;
   bool is_unclear_ = false;
 };
+
+// A new request does not begin with the no to the question before it.
+Context WithoutNo(const Context& ctx) {
+  core::Request request = *ctx.Get<core::Request>();
+  request.text = words::BehindNo(request.text);
+  return ctx.With(std::move(request));
+}
 
 }  // namespace
 
 std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card) {
   core::Session session = *ctx.Get<core::Session>();
   const std::shared_ptr<const core::Question> question = std::exchange(session.question, nullptr);
-  const core::Request& request = *ctx.Get<core::Request>();
-  if (question == nullptr || IsNoise(request.text, *question, *road.parts().LanguageOf(request).words)) {
-    return std::nullopt;
+  if (question == nullptr) return std::nullopt;
+  Listener listener(road, ctx, *question);
+  if (listener.HearsNoise()) return std::nullopt;
+  if (std::optional<Reply> silenced = listener.Silence()) {
+    card.path = core::path::kSystem;
+    return silenced;
   }
-  const bool is_open = Take(road.parts(), request, question);
+  const bool is_open = Take(road.parts(), *ctx.Get<core::Request>(), question);
   const Context closed = ctx.With(std::move(session));
   ctx = closed;
   if (!is_open) return std::nullopt;
 
   // Whatever breaks from here on, all that was said is kept.
-  ctx = closed.With(Dialogue{Format("{} {}", question->said, request.text)});
-  std::optional<Reply> reply = Listener(road, ctx, *question).Hear(card);
-  if (!reply) ctx = closed;
+  ctx = closed.With(Dialogue{Format("{} {}", question->said, ctx.Get<core::Request>()->text)});
+  std::optional<Reply> reply = listener.Hear(card);
+  if (!reply) ctx = WithoutNo(closed);
   return reply;
 }
 

@@ -11,8 +11,12 @@
 namespace kesp::pipeline {
 
 // What the answer to the session's question leads to, or nothing for a new request, which closes the question. Whoever
-// answers or closes it takes it out of the session in one step, so a second "Ja" finds none; only noise leaves it open.
-// `ctx` holds the request and its session, and from then on the session without the question.
+// answers or closes it takes it out of the session in one step, so a second "Ja" finds none. It stays open after noise,
+// and after a "Stopp" for something else: a domain that takes "system.stop" hears it first, and leaves it when nothing
+// rings.
+//
+// `ctx` holds the request and its session, and from then on the session without the question. A new request loses the
+// no at its start, which was the answer: "Nein, mach das Licht aus".
 std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card);
 
 // All that was said for the request so far: its own words and, in a dialogue, those of the answers behind them.

@@ -16,6 +16,7 @@ const std::map<std::string_view, std::string_view> kTranslations = {
     {"Schreib Anna", "message.send | person Anna"},   {"Text Anna", "message.send | person Anna"},
     {"Schreib ihr", "message.send | text bin da"},    {"Der Timer kann weg", "clock.cancel"},
     {"Im Bad ist es dunkel", "light.set | area Bad"}, {"Die Lampe blendet", "light.set"},
+    {"Sag mir nachher Bescheid", "clock.timer"},
 };
 
 Result<core::Understanding> Translate(const Context&, const core::Inquiry& inquiry) {
@@ -24,13 +25,49 @@ Result<core::Understanding> Translate(const Context&, const core::Inquiry& inqui
   return core::Understanding{.intents = {Read(known->second)}};
 }
 
+// "Frag Zededa, ob …" hands it work, and it asks back until it has heard enough. While `rings` it is silenced first.
+class Zededa final : public Domain {
+ public:
+  explicit Zededa(bool* rings) : rings_(rings) {}
+
+  std::vector<std::string_view> Capabilities() const override {
+    return {"agent.delegate", "agent.reply", "system.stop"};
+  }
+  std::optional<Reply> Handle(Command command) const override {
+    if (command.intent.capability == "agent.delegate") {
+      command.action.params.Set("agent", "zededa");
+      return CarryOut(std::move(command));
+    }
+    if (!std::exchange(*rings_, false)) return std::nullopt;
+    return End(command, core::status::kDone);
+  }
+  std::optional<Reply> CarryOut(Command command) const override {
+    Reply reply = End(command, core::status::kDone);
+    reply.say = Format("{} hört „{}“.", command.action.params.Text("agent"), command.Said("text"));
+    if (command.action.params.Flag("ended")) reply.say = "Okay.";
+    if (reply.say == "Okay." || command.Said("text").contains("genug")) return reply;
+    Command asking = command;
+    asking.intent = {.capability = "agent.reply"};
+    asking.action = {.capability = "agent.reply", .params = {{"agent", "zededa"}, {"conversation", "c1"}}};
+    reply.question = Ask(asking, {.slot = "text", .text = "Und?"}).question;
+    return reply;
+  }
+
+ private:
+  bool* const rings_;
+};
+
 // Two timers run, a lamp stands on the desk and one on the floor, and there are two bathrooms.
 class Asking final : public Domain {
  public:
   std::vector<std::string_view> Capabilities() const override { return {"clock.cancel", "clock.timer", "light.set"}; }
   std::optional<Reply> Handle(Command command) const override {
     const bool is_timer = command.intent.capability == "clock.cancel";
-    const std::string chosen = command.Said(is_timer ? "timer" : "entity") + command.Said("area");
+    if (command.intent.capability == "clock.timer" && command.Said("duration").empty()) {
+      return Ask(command, {.slot = "duration"});
+    }
+    const std::string chosen =
+        command.Said(is_timer ? "timer" : "entity") + command.Said("area") + command.Said("duration");
     if (is_timer && chosen.empty()) {
       return Ask(command, {.slot = "timer",
                            .choices = {{"Timer über 10 Minuten", "1"}, {"Timer über 25 Minuten", "2"}},
@@ -60,7 +97,7 @@ struct Dialogue {
   std::vector<std::pair<std::string_view, std::string_view>> said;  // and the card that follows
 };
 
-void Expect(std::string_view language, std::span<const Dialogue> dialogues) {
+void Expect(std::string_view language, std::span<const Dialogue> dialogues, bool rings = false) {
   const Rooms rooms;
   for (const auto& [shows, said] : dialogues) {
     House house([&](Parts& parts) {
@@ -68,6 +105,8 @@ void Expect(std::string_view language, std::span<const Dialogue> dialogues) {
       parts.home = &rooms;
     });
     house.road().Add(std::make_unique<Asking>());
+    bool still_rings = rings;
+    house.road().Add(std::make_unique<Zededa>(&still_rings));
     for (const auto& [utterance, card] : said) {
       core::Request request = house.Request(utterance);
       request.language = language;
@@ -78,8 +117,11 @@ void Expect(std::string_view language, std::span<const Dialogue> dialogues) {
 
 constexpr std::string_view kNothing = "none discarded";
 constexpr std::string_view kWhen = "event.create clarify: Wann?";
+constexpr std::string_view kWhichHour = "event.create clarify: Um wie viel Uhr?";
+constexpr std::string_view kAtNine = "event.create done: Termin am Samstag um 9 Uhr eingetragen.";
 constexpr std::string_view kWhat = "message.send clarify: Was soll ich schreiben?";
 constexpr std::string_view kReadBack = "message.send draft: An Anna: „bin da“. Abschicken?";
+constexpr std::string_view kAskedToSend = "message.send clarify: An Anna: „bin da“. Abschicken?";
 constexpr std::string_view kSent = "message.send done: Nachricht an Anna geschickt.";
 constexpr std::string_view kUnsent = "message.send discarded: Okay, verworfen.";
 constexpr std::string_view kInbox = "inbox inbox: Hab ich in den Eingangskorb gelegt.";
@@ -101,7 +143,7 @@ TEST(Dialogue, AnswersACommand) {
        {{"Schreib Anna", kWhat}, {"Nein, danke.", kUnsent}, {"Schreib Anna", kWhat}, {"Stopp!", kUnsent}}},
       {"a yes that says more is none",
        {{"Schreib Anna: bin da", kReadBack},
-        {"Ja, ruf sie an", "message.send clarify: An Anna: „bin da“. Abschicken?"},
+        {"Ja, ruf sie an", kAskedToSend},
         {"Ja, ruf sie an", kUnsent},
         {"Ja", kNothing}}},
       {"another command closes the question",
@@ -109,24 +151,50 @@ TEST(Dialogue, AnswersACommand) {
       {"a yes does not tell which",
        {{"Schreib Peter: bin da", kWhichPeter},
         {"Ja", kWhichPeter},
-        {"Den zweiten", "message.send draft: An Peter_neu: „bin da“. Abschicken?"},
-        {"Nicht abschicken", kUnsent}}},
+        {"Den ersten, nein, den zweiten", "message.send draft: An Peter_neu: „bin da“. Abschicken?"},
+        {"Nicht abschicken", kUnsent},
+        {"Schreib Peter: bin da", kWhichPeter},
+        {"Den anderen", kWhichPeter},
+        {"Keinen von beiden", kUnsent}}},
       {"a yes picks the only one",
        {{"Schreib Wibbi: bin da", kWibke}, {"Ja", "message.send draft: An Wibke: „bin da“. Abschicken?"}}},
-      {"it was somebody else", {{"Schreib Wibbi: bin da", kWibke}, {"Nein, Anna", kReadBack}, {"Schick ab.", kSent}}},
+      {"it was somebody else",
+       {{"Schreib Wibbi: bin da", kWibke},
+        {"Nein, ich meine Anna", kReadBack},
+        {"Nein, an Ben", "message.send draft: An Ben: „bin da“. Abschicken?"},
+        {"Nicht an Ben, an Anna", kReadBack},
+        {"Schick ab.", kSent}}},
+      {"the words are put right",
+       {{"Schreib Anna", kWhat},
+        {"Schreib ihr, dass ich später komme", "message.send clarify: An Anna: „Ich komme später.“. Abschicken?"},
+        {"Nein, schreib: bin da", kAskedToSend},
+        {"Nein, mach das Licht an", "device.on done: Okay."}}},
+      {"who needs a moment, or did not listen, can still answer",
+       {{"Schreib Anna", kWhat},
+        {"Moment mal", kNothing},
+        {"Was?", "system.repeat done: Was soll ich schreiben?"},
+        {"bin da", kAskedToSend},
+        {"Warte kurz", kNothing},
+        {"Danke", kAskedToSend},
+        {"Hey kesp, klingt gut", kSent}}},
       {"a name comes with fillers",
        {{"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
         {"Erzähl mir einen Witz", kInbox},
         {"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
         {"Kathrin", "message.send clarify: Wem soll ich schreiben?"},
-        {"Äh, Anna bitte", kReadBack}}},
+        {"Äh, an Anna bitte", kReadBack}}},
       {"day and hour are one time",
-       {{"Termin am Freitag beim Friseur", kWhen},
+       {{"Termin am Freitag beim Friseur", kWhichHour},
         {"um 15 Uhr", "event.create done: Termin übermorgen um 15 Uhr eingetragen."},
         {"Termin beim Zahnarzt", kWhen},
         {"Ja", kWhen},
-        {"Sagen wir Freitag", kWhen},
-        {"Am Samstag um 9", "event.create done: Termin am Samstag um 9 Uhr eingetragen."},
+        {"Wann?", kNothing},
+        {"Irgendwann", kWhen},
+        {"Sagen wir Freitag", kWhichHour},
+        {"Am Samstag, ähm, um 9", kAtNine},
+        {"Termin beim Friseur", kWhen},
+        {"Freitag, nein, Samstag", kWhichHour},
+        {"um 10, nein, um 9", kAtNine},
         {"Termin beim Friseur", kWhen},
         {"heute um 9", kWhen},
         {"nein, am Wochenende", kWhen},
@@ -141,7 +209,11 @@ TEST(Dialogue, AnswersACommand) {
        {{"Der Timer kann weg", "clock.cancel clarify: Welchen?"},
         {"Timer über 25 Minuten", "clock.cancel done: 2"},
         {"Der Timer kann weg", "clock.cancel clarify: Welchen?"},
-        {"10 Minuten, bitte.", "clock.cancel done: 1"}}},
+        {"10 Minuten, bitte.", "clock.cancel done: 1"},
+        {"Sag mir nachher Bescheid", "clock.timer clarify: Für wie lange?"},
+        {"So zehn Minuten ungefähr", "clock.timer done: zehn Minuten"},
+        {"Sag mir nachher Bescheid", "clock.timer clarify: Für wie lange?"},
+        {"Zehn", "clock.timer done: Zehn min"}}},
       {"places count what was read out",
        {{"To-do: Erste Rate zahlen", "todo.create done: Notiert."},
         {"To-do: Zweite Rate zahlen", "todo.create done: Notiert."},
@@ -167,12 +239,78 @@ TEST(Dialogue, AnswersACommand) {
         {"Yes, send it.", "message.send done: Message sent to Anna."},
         {"New appointment with Ben", "event.create clarify: When?"},
         {"Say that again", "system.repeat done: When?"},
-        {"tomorrow", "event.create clarify: When?"},
-        {"at 3", "event.create done: Added to your calendar tomorrow at 3 PM."},
+        {"uh, tomorrow", "event.create clarify: What time?"},
+        {"make it 3 pm", "event.create done: Added to your calendar tomorrow at 3 PM."},
         {"Text Anna", "message.send clarify: What should I say?"},
+        {"Hold on", kNothing},
         {"Never mind", "message.send discarded: Okay, cancelled."}}},
   };
   Expect("en", english);
+}
+
+TEST(Dialogue, TalksWithAnAgent) {
+  constexpr std::string_view kWork = "Frag Zededa, ob alles läuft";
+  constexpr std::string_view kAsks = "agent.delegate done: zededa hört „ob alles läuft“. Und?";
+  constexpr std::string_view kEnded = "agent.reply done: Okay.";
+  const Dialogue dialogues[] = {
+      {"it hears all that is no command",
+       {{kWork, kAsks},
+        {"Ja", "agent.reply done: zededa hört „Ja“. Und?"},
+        {"Hm", kNothing},
+        {"Nein, danke", "agent.reply done: zededa hört „Nein, danke“. Und?"},
+        {"Weiter", "agent.reply done: zededa hört „Weiter“. Und?"},
+        {"Wie bitte?", "system.repeat done: zededa hört „Weiter“. Und?"},
+        {"Frag Zededa, was fehlt", "agent.reply done: zededa hört „Frag Zededa, was fehlt“. Und?"},
+        {"Das ist genug", "agent.reply done: zededa hört „Das ist genug“."},
+        {"Ja", kNothing}}},
+      {"others are to hear of it",
+       {{kWork, kAsks},
+        {"Sag Zededa, schreib Anna: bin da", "agent.delegate done: zededa hört „schreib Anna: bin da“. Und?"}}},
+      {"people leave it",
+       {{kWork, kAsks}, {"Das war’s.", kEnded}, {kWork, kAsks}, {"Danke!", kEnded}, {kWork, kAsks}, {"Stopp", kEnded}}},
+      {"a command closes the talk", {{kWork, kAsks}, {"Licht an", "device.on done: Okay."}, {"Ja", kNothing}}},
+  };
+  Expect("de", dialogues);
+}
+
+TEST(Dialogue, SilencesWhatRingsFirst) {
+  const Dialogue dialogues[] = {
+      {"the question stays", {{"Schreib Anna: bin da", kReadBack}, {"Stopp", "system.stop done"}, {"Ja", kSent}}},
+      {"until nothing rings", {{"Schreib Anna: bin da", kReadBack}, {"Stopp", "system.stop done"}, {"Stopp", kUnsent}}},
+  };
+  Expect("de", dialogues, true);
+}
+
+TEST(Dialogue, KeepsNoAnswerToNothing) {
+  const Dialogue dialogues[] = {
+      {"nobody has asked",
+       {{"Weiter", kNothing}, {"Ja bitte", kNothing}, {"Yes please", kNothing}, {"Moment", kNothing}}}};
+  Expect("de", dialogues);
+}
+
+// Whoever stands there may answer, and it stays Anna's message.
+TEST(Dialogue, AnybodyMayAnswer) {
+  class Postman final : public Domain {
+   public:
+    explicit Postman(std::string* sent) : sent_(sent) {}
+    std::vector<std::string_view> Capabilities() const override { return {"message.send"}; }
+    std::optional<Reply> Handle(Command) const override { return std::nullopt; }
+    std::optional<Reply> CarryOut(Command command) const override {
+      *sent_ = Format("from {} to {}", command.request().speaker, command.person.value().name);
+      return End(command, core::status::kDone);
+    }
+
+   private:
+    std::string* const sent_;
+  };
+  std::string sent;
+  House house;
+  house.road().Add(std::make_unique<Postman>(&sent));
+  house.Handle(house.Request("Schreib Ben: bin da"));
+  core::Request yes = house.Request("Ja");
+  yes.speaker = "carla";
+  EXPECT_EQ(house.Handle(yes).speaker, "carla");
+  EXPECT_EQ(sent, "from anna to Ben");
 }
 
 TEST(Dialogue, ReadsAListOn) {

@@ -118,9 +118,15 @@ class Road final {
   void Add(std::unique_ptr<Domain> domain);
   const std::vector<std::unique_ptr<Domain>>& domains() const { return domains_; }
 
+  // Whether a domain takes the commands of this capability.
+  bool Serves(std::string_view capability) const;
+
   // From the start, whatever its action says: the domains, then Fill, Decide and Conclude. A domain may hand in a
   // command with another intent: a message that is really a mail.
   Reply Handle(const Command& command) const;
+
+  // The same for an intent of a card. What breaks on the way ends in the inbox.
+  Reply Handle(const Context& ctx, core::Intent intent, int place) const;
 
   // What was decided, or got a yes: the domains, then the capability's target. What was done is noted for whoever asks
   // for recent people and actions.
@@ -147,8 +153,9 @@ class Road final {
   // until then. Devices that take no late answers wait to the end.
   Reply Later(const Command& command, Duration patience, const std::function<Reply(Command)>& work) const;
 
-  // A result that comes after its card: it joins the card, is published, and the device is told. Nobody can be asked
-  // any more. An action without a capability leaves the card alone.
+  // A result that comes after its card: it joins the card, is published, and the device is told. An action without a
+  // capability leaves the card alone; of one without a certainty, a mere receipt, only status, reason and target id
+  // join it. Nobody but an agent can still ask, and only where no question of kesp's own is open.
   void Settle(const Command& command, const Reply& reply) const;
 
   // Between these two calls a request has no card yet, and what is settled for it waits for the second one.

@@ -1,8 +1,10 @@
 #include "pipeline/road/filling.h"
 
 #include <algorithm>
-#include <map>
+#include <optional>
+#include <span>
 #include <utility>
+#include <vector>
 
 #include "base/text.h"
 #include "pipeline/words/answer.h"
@@ -10,6 +12,10 @@
 
 namespace kesp::pipeline {
 namespace {
+
+std::string Filling(const Command& waiting, std::string_view utterance, std::string_view slot) {
+  return words::Filling(utterance, slot, *waiting.language.words);
+}
 
 core::TimeValue Resolve(const Command& command, std::string_view phrase) {
   return command.language.times->Resolve(phrase, command.request().recorded_at,
@@ -19,26 +25,63 @@ core::TimeValue Resolve(const Command& command, std::string_view phrase) {
 // Also one that is over, or not sure: then the question comes again.
 bool IsTime(const core::TimeValue& time) { return time.certainty != core::certainty::kNotUnderstood; }
 
-// The time in "Sagen wir Freitag"; empty when more than that is said.
-std::string TimeAmong(const Command& command, std::string_view utterance) {
-  constexpr size_t kMostWords = 2;  // beside it
-  const auto found = command.language.times->Extract(utterance, command.request().recorded_at,
+// A part of the text from which the words were taken.
+std::string Part(std::span<const std::string_view> words) {
+  return words.empty() ? "" : std::string(words.front().data(), words.back().data() + words.back().size());
+}
+
+// The part of an answer that fits, when hardly more is said: "Fünf Minuten" of "Fünf Minuten reichen". Empty for none.
+template <class Fits>
+std::string Within(std::string_view answer, Fits fits) {
+  constexpr size_t kMostBeside = 2;  // words beside it
+  const std::vector<std::string_view> words = text::Words(answer);
+  for (size_t beside = 0; beside <= kMostBeside && beside < words.size(); ++beside) {
+    for (size_t first = 0; first <= beside; ++first) {
+      std::string part = Part(std::span(words).subspan(first, words.size() - beside));
+      if (fits(part)) return part;
+    }
+  }
+  return "";
+}
+
+// The time in "Sagen wir Freitag" and "Make it 4 pm".
+std::string TimeAmong(const Command& command, std::string_view answer) {
+  constexpr size_t kMostBeside = 3;
+  const auto found = command.language.times->Extract(answer, command.request().recorded_at,
                                                      words::TimeKindOf(command.intent.capability));
-  return found && text::Words(found->rest).size() <= kMostWords ? found->phrase : "";
+  if (found) return text::Words(found->rest).size() <= kMostBeside ? found->phrase : "";
+  return Within(answer, [&](std::string_view part) { return IsTime(Resolve(command, part)); });
+}
+
+// "Freitag" of "Freitag um 15 Uhr": another hour leaves the day as it was.
+std::string DayIn(const Command& command, std::string_view phrase) {
+  for (std::vector<std::string_view> words = text::Words(phrase); !words.empty(); words.pop_back()) {
+    std::string day = Part(words);
+    if (const core::TimeValue time = Resolve(command, day); !time.start && !time.date.empty()) return day;
+  }
+  return "";
 }
 
 }  // namespace
 
-std::string TimeFrom(const Command& waiting, const core::Question& question, std::string_view utterance,
-                     bool is_request) {
-  std::string answer = words::Filling(utterance, question, *waiting.language.words);
+std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is_request) {
+  constexpr size_t kLongest = 20;  // in words
+  if (text::Words(utterance).size() > kLongest) return "";
+  const std::string_view spoken = text::Trim(words::Corrected(utterance));
+  std::string answer = Filling(waiting, utterance, "time");
+  if (!IsTime(Resolve(waiting, answer)) && IsTime(Resolve(waiting, spoken))) answer = spoken;  // "Am 20."
   if (!IsTime(Resolve(waiting, answer))) {
     if (is_request) return "";
-    if (std::string time = TimeAmong(waiting, utterance); !time.empty()) answer = std::move(time);
+    std::string time = TimeAmong(waiting, spoken);
+    if (time.empty()) time = TimeAmong(waiting, answer);
+    if (!time.empty()) answer = std::move(time);
   }
-  if (const std::string before = waiting.Said("time"); !before.empty()) {
-    std::string both = Format("{} {}", before, answer);
-    const core::TimeValue first = Resolve(waiting, before);
+  std::string before = waiting.Said("time");
+  if (before.empty()) before = utterance.substr(0, utterance.size() - words::Corrected(utterance).size());
+  for (const std::string& kept : {before, DayIn(waiting, before)}) {
+    if (kept.empty()) continue;
+    std::string both = Format("{} {}", kept, answer);
+    const core::TimeValue first = Resolve(waiting, kept);
     const core::TimeValue whole = Resolve(waiting, both);
     const bool is_new = whole.start != first.start || whole.date != first.date || whole.certainty != first.certainty;
     if (IsTime(whole) && is_new) return both;
@@ -46,32 +89,29 @@ std::string TimeFrom(const Command& waiting, const core::Question& question, std
   return IsTime(Resolve(waiting, answer)) ? answer : "";
 }
 
-std::string AreaFrom(const Road& road, const Command& waiting, const core::Question& question,
-                     std::string_view utterance) {
-  const std::string before = waiting.Said("area");
-  const core::DeviceResolver* const home = road.parts().home;
-  if (before.empty() || home == nullptr) return "";
-  std::string area = Format("{} {}", before, words::Filling(utterance, question, *waiting.language.words));
-  std::map<std::string, std::string> spans = waiting.intent.spans;
-  spans["area"] = area;
-  const core::Request& request = waiting.request();
-  const core::DeviceValue found =
-      home->Resolve({.capability = waiting.intent.capability,
-                     .spans = std::move(spans),
-                     .room = request.origin.area.empty() ? request.room : request.origin.area,
-                     .speaker = request.speaker});
-  return found.error.empty() && found.candidates.empty() ? area : "";
+std::string LengthFrom(const Command& waiting, std::string_view utterance, bool is_request) {
+  const auto is_length = [&](std::string_view text) { return waiting.language.duration(text).has_value(); };
+  std::string answer = Filling(waiting, utterance, "duration");
+  if (is_length(answer)) return answer;
+  if (std::string minutes = answer + " min"; is_length(minutes)) return minutes;
+  return is_request ? "" : Within(answer, is_length);
 }
 
-std::string NameFrom(const Road& road, const Command& waiting, const core::Question& question,
-                     std::string_view utterance) {
-  constexpr std::string_view kBetween = ", ";
-  const words::Lexicon& lexicon = *waiting.language.words;
-  const size_t behind = std::min(utterance.find_first_of(kBetween), utterance.size());
-  if (words::ReadAnswer(utterance.substr(0, behind), question, lexicon) == words::Answer::kNo) {
-    utterance.remove_prefix(std::min(utterance.find_first_not_of(kBetween, behind), utterance.size()));
+std::string AreaFrom(const Road& road, const Command& waiting, std::string_view utterance) {
+  const std::string answer = Filling(waiting, utterance, "area");
+  const std::string before = waiting.Said("area");
+  for (const std::string& area : {before.empty() ? "" : Format("{} {}", before, answer), answer}) {
+    if (area.empty()) continue;
+    core::Intent intent = waiting.intent;
+    intent.spans["area"] = area;
+    const std::optional<core::DeviceValue> found = road.parts().DevicesOf(intent, waiting.request());
+    if (found && found->error.empty() && found->candidates.empty()) return area;
   }
-  std::string name = words::Filling(utterance, question, lexicon);
+  return "";
+}
+
+std::string NameFrom(const Road& road, const Command& waiting, std::string_view utterance) {
+  std::string name = Filling(waiting, words::BehindNo(utterance), "person");
   const core::PersonValue person = road.Person(waiting, name, words::PurposeOf(waiting.intent.capability));
   return person.certainty == core::certainty::kSure ? name : "";
 }

@@ -55,16 +55,13 @@ void Remember(const Road& road, const Context& ctx, const Reply* asking, core::C
   const Parts& parts = road.parts();
   const core::Request& request = *ctx.Get<core::Request>();
   const Time now = parts.now();
-  card.expects_reply = asking != nullptr;
   parts.sessions.Update(core::SessionKey(request), now, [&](core::Session& session) {
     NoteHeard(road, ctx, card, session);
     AddTurn(request, card, now, session);
     if (card.actions.size() != 1 || card.actions.front().capability != "feedback") session.last_card = card.request_id;
-    if (asking != nullptr) {
-      core::Question question = *asking->question;
-      question.expires = now + parts.windows.dialog;
-      session.question = std::make_shared<const core::Question>(std::move(question));
-    }
+    if (asking != nullptr) Open(parts, *asking->question, session);
+    const bool stays_open = session.question != nullptr && session.question == ctx.Get<core::Session>()->question;
+    card.expects_reply = asking != nullptr || stays_open;
     session.expires = now + parts.windows.session;
   });
 }
@@ -76,11 +73,14 @@ void Finish(const Road& road, const Context& ctx, std::vector<Reply> replies, co
   const core::Request& request = *ctx.Get<core::Request>();
   const Reply* const asking = OneAsks(replies);
   if (asking != nullptr) card.question = asking->question->text;
-  Aside("speech", [&] { card.spoken = Spoken(parts, request, replies, asking); });
+  Aside("speech", [&] { AlsoSay(card, Spoken(parts, request, replies, asking)); });
   for (const Reply& reply : replies) {
     Aside("inbox", [&] { Keep(parts, ctx, static_cast<int>(card.actions.size()), reply.action); });
     const std::string agent = reply.action.params.Text("agent");
-    if (card.trace && reply.action.capability.starts_with("agent.") && !agent.empty()) card.trace->by["agent"] = agent;
+    if (reply.action.capability.starts_with("agent.") && !agent.empty()) {
+      if (!card.trace) card.trace.emplace();
+      card.trace->by["agent"] = agent;
+    }
     card.actions.push_back(reply.action);
   }
   card.status = core::Aggregate(card.actions);
@@ -90,6 +90,16 @@ void Finish(const Road& road, const Context& ctx, std::vector<Reply> replies, co
   } else {
     Remember(road, ctx, asking, card);
   }
+}
+
+void AlsoSay(core::Card& card, std::string_view more) {
+  if (!card.spoken.empty() && !more.empty()) card.spoken += ' ';
+  card.spoken += more;
+}
+
+void Open(const Parts& parts, core::Question question, core::Session& session) {
+  question.expires = parts.now() + parts.windows.dialog;
+  session.question = std::make_shared<const core::Question>(std::move(question));
 }
 
 void Close(Reply& reply) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/context.h"
@@ -11,10 +12,16 @@
 
 namespace kesp::pipeline {
 
-// Makes the card of what became of its commands, and the device's next session. `ctx` holds the request.
+// Makes the card of what became of its commands, and the device's next session. What the card already says comes first.
+// `ctx` holds the request.
 void Finish(const Road& road, const Context& ctx, std::vector<Reply> replies, core::Card& card);
 
 // Parts of it that late results take, too.
+
+void AlsoSay(core::Card& card, std::string_view more);
+
+// The next utterance of the session's device may answer the question.
+void Open(const Parts& parts, core::Question question, core::Session& session);
 
 // Nobody is asked what the reply asks: its action ends as the question says, and a list is not read on.
 void Close(Reply& reply);

@@ -54,7 +54,8 @@ bool HasTold(const core::Action& action) {
   const std::string_view capability = action.capability;
   if (!IsDone(action) || capability == "query.messages") return false;
   if (capability == "query.mail") return action.params.Text("what") == "full";
-  return capability == "chat.reply" || capability.starts_with("query.");
+  if (capability == "chat.reply") return !action.params.Flag("cannot");
+  return capability.starts_with("query.");
 }
 
 }  // namespace

@@ -114,7 +114,9 @@ class House final {
             .recorded_at = now};
   }
 
-  core::Card Handle(const core::Request& request) const { return pipeline_.Handle({}, request); }
+  core::Card Handle(const core::Request& request, const Context& ctx = {}) const {
+    return pipeline_.Handle(ctx, request);
+  }
 
   Time now = ParseRfc3339("2026-03-11T10:00:00+01:00")->In(kBerlin);
   capability::Registry targets;

@@ -20,6 +20,24 @@ bool HearsLater(const core::Request& request) {
          (origin.Has("late") || origin.Has("announce") || !Contains(kGone, origin.connector));
 }
 
+bool IsAgents(const core::Question& question) { return question.intent.capability == "agent.reply"; }
+
+// Whether an agent may ask now: what kesp has asked itself goes first.
+bool IsFree(const core::Session& session, const Time& now) {
+  const core::Question* const open = session.question.get();
+  return open == nullptr || open->expires < now || IsAgents(*open);
+}
+
+void Join(const core::Action& result, core::Action& action) {
+  if (!result.certainty.empty()) {
+    action = result;
+    return;
+  }
+  action.status = result.status;
+  action.reason = result.reason;
+  if (!result.target_id.empty()) action.target_id = result.target_id;
+}
+
 }  // namespace
 
 Reply Road::Later(const Command& command, Duration patience, const std::function<Reply(Command)>& work) const {
@@ -65,7 +83,8 @@ void Road::Settle(const Command& command, const Reply& reply) const {
     }
   }
   Reply late = reply;
-  if (late.question) Close(late);
+  const bool agent_asks = late.question && IsAgents(*late.question);
+  if (late.question && !agent_asks) Close(late);
   core::Card told{.request_id = request.id,
                   .speaker = request.speaker,
                   .recorded_at = request.recorded_at,
@@ -75,8 +94,8 @@ void Road::Settle(const Command& command, const Reply& reply) const {
   if (!late.action.capability.empty()) {
     Keep(parts_, command.ctx, command.place, late.action);
     const auto change = [&](core::Card& card, core::Action& action) {
-      action = late.action;
-      card.spoken += card.spoken.empty() || told.spoken.empty() ? told.spoken : " " + told.spoken;
+      Join(late.action, action);
+      AlsoSay(card, told.spoken);
     };
     if (const auto card = parts_.cards.Update(request.id, command.place, change)) {
       Publish(parts_, *card, Format("{}:{}", command.Key(), late.action.status));
@@ -86,7 +105,9 @@ void Road::Settle(const Command& command, const Reply& reply) const {
   const Time now = parts_.now();
   parts_.sessions.Update(core::SessionKey(request), now, [&](core::Session& session) {
     NoteHeard(*this, command.ctx, told, session);
-    if (!session.expires.IsSet()) session.expires = now + parts_.windows.session;
+    const bool opens = agent_asks && command.interactive() && IsFree(session, now);
+    if (opens) Open(parts_, *late.question, session);
+    if (opens || !session.expires.IsSet()) session.expires = now + parts_.windows.session;
   });
   if (!told.spoken.empty() && parts_.services.tell) parts_.services.tell(request, told.spoken);
 }

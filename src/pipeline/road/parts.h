@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -38,6 +39,9 @@ struct Windows {
   Duration session = std::chrono::minutes(15);    // for which a device's session is kept
   Duration translator = std::chrono::seconds(3);  // for a model's understanding, where somebody waits for the answer
   Duration translator_one_way = std::chrono::seconds(20);  // and where nobody does
+  Duration answer = std::chrono::seconds(10);              // for a model's answer to a question
+  Duration search = std::chrono::seconds(15);              // for one from the web
+  Duration compose = std::chrono::seconds(6);              // for one made of several
 };
 
 // What one language brings.
@@ -73,7 +77,9 @@ struct Parts {
   core::Services services = {};
   std::map<std::string, Kind, std::less<>> kinds = {};  // by id
   std::vector<std::string> lists = {};                  // their names
-  std::vector<std::string> agents = {};                 // the words by which outside agents are called
+
+  // The words by which outside agents are called.
+  std::vector<std::string> agents = {"claude", "cloud code", "codex", "zededa"};
 
   // Keeps an action for the user to look at. `id` is the same for a repeat.
   std::function<void(const Context&, std::string_view id, const core::Action&)> inbox = {};
@@ -88,6 +94,9 @@ struct Parts {
 
   // The language of a request, such as "en-US"; German where there is none of its own.
   const Language& LanguageOf(const core::Request& request) const;
+
+  // What the home knows of the devices that somebody means; nothing without a home.
+  std::optional<core::DeviceValue> DevicesOf(const core::Intent& intent, const core::Request& request) const;
 };
 
 }  // namespace kesp::pipeline

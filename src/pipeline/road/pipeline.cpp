@@ -1,14 +1,15 @@
 #include "pipeline/road/pipeline.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "base/guard.h"
-#include "capability/target.h"
 #include "pipeline/road/dialogue.h"
 #include "pipeline/road/finish.h"
 #include "pipeline/road/history.h"
+#include "pipeline/road/questions.h"
 #include "pipeline/road/repeat.h"
 #include "pipeline/road/share.h"
 #include "pipeline/road/understand.h"
@@ -42,14 +43,6 @@ core::Trace TraceOf(const Reading& reading) {
   return trace;
 }
 
-// What nothing could be done with is not lost.
-Reply Kept(const core::Request& request, std::string reason) {
-  return {.action = {.capability = "inbox",
-                     .params = {{"text", request.text}},
-                     .status = core::status::kInbox,
-                     .reason = std::move(reason)}};
-}
-
 }  // namespace
 
 Pipeline::Pipeline(Parts parts) : parts_(std::move(parts)), road_(parts_) {
@@ -59,7 +52,11 @@ Pipeline::Pipeline(Parts parts) : parts_(std::move(parts)), road_(parts_) {
 core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {
   const Monotonic::time_point start = Monotonic::now();
   if (!request.recorded_at.IsSet()) request.recorded_at = parts_.now();
-  const auto turn = same_words_.Lock(ctx, store::ContentHash(request.device, request.text));
+  const auto same_request = turns_.Lock(ctx, "request " + request.id);
+  if (!same_request) {  // whoever repeats it has hung up, and the first one goes on
+    return {.request_id = request.id, .status = core::status::kDiscarded, .path = core::path::kNone};
+  }
+  const auto same_words = turns_.Lock(ctx, store::ContentHash(request.device, request.text));
   const core::Session session = Recall(parts_, request);
   if (std::optional<core::Card> earlier = Repeated(parts_, request, session)) return *std::move(earlier);
   request.text = WithoutEcho(request.text, session.last_spoken);
@@ -70,6 +67,7 @@ core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {
   Result<std::vector<Reply>> replies =
       Do("request", [&]() -> Result<std::vector<Reply>> { return Answer(call, card); });
   if (!replies) replies = std::vector{Kept(request, replies.error().text())};
+  notices_.Add(parts_, request, *replies, card);
   Finish(road_, call, *std::move(replies), card);
   card.timings["total"] = Monotonic::now() - start;
   parts_.cards.SaveCard(card);
@@ -81,7 +79,7 @@ core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {
 std::vector<Reply> Pipeline::Answer(Context& ctx, core::Card& card) const {
   const core::Request& request = *ctx.Get<core::Request>();
   const core::Session& session = *ctx.Get<core::Session>();
-  if (IsEcho(request.text, session.last_spoken)) {
+  if (IsEcho(request.text, session)) {
     card.path = core::path::kSystem;
     return {
         {.action = {.capability = "none", .status = core::status::kDiscarded, .reason = "echo of kesp's own output"}}};
@@ -89,37 +87,30 @@ std::vector<Reply> Pipeline::Answer(Context& ctx, core::Card& card) const {
 
   if (std::optional<Reply> reply = Answered(road_, ctx, card)) return {*std::move(reply)};
 
-  Reading reading = Understand(road_, ctx, card.timings);
+  std::optional<Answerer> answerer;
+  const auto answering = [&]() -> Answerer& { return answerer ? *answerer : answerer.emplace(road_, ctx, card); };
+  Reading reading = Understand(road_, ctx, card.timings, [&] { answering().Begin(); });
   card.path = reading.understanding.path;
   card.trace = TraceOf(reading);
   if (reading.answer) return {{.action = *reading.answer}};
-  if (reading.error) {
-    Reply kept = Kept(request, "translator unavailable: " + reading.error->text());
-    const std::string failure = capability::FailureKind(*reading.error);
-    if (!failure.empty()) kept.action.params.Set("provider_failure", failure);
-    return {kept};
-  }
+  if (reading.error) return answering().Answer(*reading.error);
   std::vector<core::Action> checked;
   if (reading.understanding.path == core::path::kTranslator) {
     checked = Verify(parts_, ctx, reading.understanding, *card.trace);
+    answering().Check(reading.understanding);
   }
-  if (reading.understanding.intents.empty() && checked.empty()) return {Kept(request, "out of scope")};
+  if (reading.understanding.intents.empty() && checked.empty()) return answering().Answer(reading.understanding);
+  answerer.reset();  // nobody waits for it any more
 
   const Monotonic::time_point start = Monotonic::now();
   std::vector<Reply> replies;
   for (core::Intent intent : reading.understanding.intents) {
     if (intent.capability == "feedback") card.trace->refers_to = intent.spans["refers_to"] = session.last_card;
-    replies.push_back(CarryOut(ctx, std::move(intent), static_cast<int>(replies.size())));
+    replies.push_back(road_.Handle(ctx, std::move(intent), static_cast<int>(replies.size())));
   }
   for (core::Action& action : checked) replies.push_back({.action = std::move(action)});
   card.timings["resolve_execute"] = Monotonic::now() - start;
   return replies;
-}
-
-Reply Pipeline::CarryOut(const Context& ctx, core::Intent intent, int place) const {
-  const Command command = road_.Begin(ctx, std::move(intent), place);
-  const Result<Reply> reply = Do("command", [&]() -> Result<Reply> { return road_.Handle(command); });
-  return reply ? *reply : End(command, core::status::kInbox, reply.error().text());
 }
 
 }  // namespace kesp::pipeline

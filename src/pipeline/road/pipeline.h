@@ -8,6 +8,7 @@
 #include "core/card.h"
 #include "core/request.h"
 #include "pipeline/road/domain.h"
+#include "pipeline/road/notices.h"
 #include "pipeline/road/parts.h"
 
 namespace kesp::pipeline {
@@ -26,11 +27,11 @@ class Pipeline final {
 
  private:
   std::vector<Reply> Answer(Context& ctx, core::Card& card) const;
-  Reply CarryOut(const Context& ctx, core::Intent intent, int place) const;
 
   Parts parts_;
   Road road_;
-  mutable KeyedMutex same_words_;  // by device and text: a repeat waits for the card of what it repeats
+  mutable Notices notices_;
+  mutable KeyedMutex turns_;  // by id, then by device and text: a repeat waits for the card of what it repeats
 };
 
 }  // namespace kesp::pipeline

@@ -75,6 +75,9 @@ struct Conversation {
 TEST(Pipeline, Conversations) {
   constexpr std::string_view kOneWay = core::mode::kOneWay;
   constexpr std::string_view kInbox = "inbox inbox: Hab ich in den Eingangskorb gelegt.";
+  constexpr std::string_view kNoAnswer =
+      "chat.reply done: Das kann ich nicht beantworten. "
+      "Ich kann dir aber Termine, To-dos und Erinnerungen sagen, Geräte schalten oder etwas notieren.";
   constexpr std::string_view kNoted = "note.create done: Notiz gespeichert.";
   constexpr std::string_view kDrafted =
       "message.send draft: Ich kann noch nichts verschicken. Die Nachricht an Anna liegt als Entwurf bereit.";
@@ -141,7 +144,7 @@ TEST(Pipeline, Conversations) {
         {1, "Wie bitte?", "system.repeat done: In Tokio ist es 18:00 Uhr."},
         {1, "Und in London?", "query.time done: In London ist es 9:01 Uhr."},
         {4, "Und in Tokio?", "none discarded: Da kam nur ein Satzteil an."},
-        {5, "Wie spät ist es in Atlantis?", kInbox}}},
+        {5, "Wie spät ist es in Atlantis?", kNoAnswer}}},
       {"a yes to nothing is noise, and so is silence",
        {{0, "Ja", "none discarded"},
         {0, "Wie spät ist es?", "query.time done: Es ist 10:00 Uhr."},
@@ -178,6 +181,38 @@ TEST(Pipeline, GivesTheSameCardForTheSameRequest) {
   const core::Card card = house.Handle(request);
   house.now = house.now + 24h;
   EXPECT_EQ(json::Write(house.Handle(request)), json::Write(card));
+}
+
+// Devices send a request again when they have waited too long, and a recogniser may hear other words in it then.
+TEST(Pipeline, RepeatsWaitForTheCard) {
+  std::atomic<int> understood = 0;
+  Queue<bool> all_sent(1);
+  auto cards = std::make_unique<store::Cards>(0);
+  store::Cards& stored = *cards;
+  House house(
+      [&](Parts& parts) {
+        parts.services.translate = [&](const Context& ctx, const core::Inquiry&) -> Result<core::Understanding> {
+          ++understood;
+          TRY(all_sent.Pop(ctx));
+          return core::Understanding{.intents = {Read("todo.create | title Brot kaufen")}};
+        };
+      },
+      nullptr, std::move(cards));
+  core::Request request = house.Request("Das Brot geht zur Neige");
+  std::vector<std::string> told(4);
+  Tasks devices;
+  for (std::string& card : told) {
+    devices.Go("device", [&, request](const Context&) { card = json::Write(house.Handle(request)); });
+    request.text += "!?";
+  }
+  ASSERT_TRUE(all_sent.TryPush(true));
+  devices.Join();
+  EXPECT_EQ(understood, 1);
+  EXPECT_THAT(told, testing::Each(told.front()));
+
+  const core::Request broken = house.Request("To-do: Milch kaufen");
+  ASSERT_FALSE(stored.Admit(broken, {})) << "and then the first one broke off";
+  EXPECT_EQ(Told(house.Handle(broken)), "todo.create done: Notiert.");
 }
 
 TEST(Pipeline, HearsWhatStandsBehindItsOwnWords) {

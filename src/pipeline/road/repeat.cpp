@@ -30,7 +30,10 @@ bool IsOver(const core::Action& action, const Time& now) {
 
 bool HasNoted(const core::Action& action) {
   const std::string_view capability = action.capability;
-  if (action.status == core::status::kInbox) return !capability.starts_with("query.");
+  // A model that failed may answer now.
+  if (action.status == core::status::kInbox) {
+    return !capability.starts_with("query.") && !action.params.Has("provider_failure");
+  }
   return (Contains(kNoting, capability) || capability.starts_with("capture.")) &&
          (Contains(kKept, action.status) || action.retry);
 }
@@ -93,23 +96,26 @@ std::string_view WithoutMarks(std::string_view text) {
 
 std::optional<core::Card> Repeated(const Parts& parts, const core::Request& request, const core::Session& session) {
   constexpr Duration kIdAlone(-1);
-  const auto admit = [&](Duration window) { return parts.cards.Admit(request, window); };
-  std::optional<std::string> earlier = admit(session.question == nullptr ? parts.windows.repeat : kIdAlone);
+  const Duration window = session.question == nullptr ? parts.windows.repeat : kIdAlone;
+  const std::optional<std::string> earlier = parts.cards.Admit(request, window);
   if (!earlier) return std::nullopt;
-  store::Cards::CardPtr card = parts.cards.Card(*earlier);
-  if (*earlier != request.id && card != nullptr &&
-      (!StandsFor(*card, request) || HasChanged(parts.cards, request, card->recorded_at))) {
-    earlier = admit(kIdAlone);
-    if (!earlier) return std::nullopt;
-    card = parts.cards.Card(*earlier);
+  const store::Cards::CardPtr card = parts.cards.Card(*earlier);
+  const bool is_same = *earlier == request.id;
+  if (card != nullptr &&
+      (is_same || (StandsFor(*card, request) && !HasChanged(parts.cards, request, card->recorded_at)))) {
+    return *card;
   }
-  if (card != nullptr) return *card;
-  return core::Card{.request_id = *earlier, .status = core::status::kDiscarded, .path = core::path::kNone};
+  if (!is_same) parts.cards.Admit(request, kIdAlone);
+  return std::nullopt;
 }
 
-bool IsEcho(std::string_view utterance, std::string_view last_spoken) {
+bool IsEcho(std::string_view utterance, const core::Session& session) {
   constexpr size_t kShortest = 12;
-  std::optional<std::string_view> rest = Behind(utterance, last_spoken, kShortest);
+  const core::Question* const open = session.question.get();
+  // "Abschicken?" and an agent's "Freitag?" may be answered with the same word, "Wann?" may not.
+  const bool is_short =
+      open != nullptr && !open->slot.empty() && open->choices.empty() && open->intent.capability != "agent.reply";
+  std::optional<std::string_view> rest = Behind(utterance, session.last_spoken, is_short ? 1 : kShortest);
   return rest && NextWord(*rest).empty();
 }
 

@@ -30,7 +30,8 @@ Reply Ask(const Command& command, core::Question question) {
   } else if (question.text.empty()) {
     std::vector<std::string> labels;
     for (const core::Choice& choice : question.choices) labels.push_back(choice.label);
-    const std::string missing[] = {question.slot};
+    const bool knows_day = command.action.params.values()["time"]["type"].TextOrEmpty() == "allday";
+    const std::string missing[] = {question.slot == "time" && knows_day ? "hour" : question.slot};
     question.text = command.language.speech->Question(command.intent.capability, missing, labels);
   }
   question.request = command.request();

@@ -1,7 +1,9 @@
 // The order of steps.
+#include <algorithm>
 #include <utility>
 
 #include "base/contains.h"
+#include "base/guard.h"
 #include "base/text.h"
 #include "pipeline/road/domain.h"
 #include "pipeline/road/message.h"
@@ -29,6 +31,11 @@ std::string Command::Said(std::string_view slot) const { return std::string(word
 std::string Command::Key() const { return Format("{}#{}", request().id, place); }
 
 void Road::Add(std::unique_ptr<Domain> domain) { domains_.push_back(std::move(domain)); }
+
+bool Road::Serves(std::string_view capability) const {
+  return std::ranges::any_of(domains_,
+                             [&](const auto& domain) { return Contains(domain->Capabilities(), capability); });
+}
 
 const capability::Capability* Road::Known(std::string_view capability) const {
   const auto known = parts_.catalog.find(capability);
@@ -71,6 +78,12 @@ Reply Road::Handle(const Command& command) const {
   core::Decision decision = Decide(begun);
   if (id == "message.send") KeepToChannel(begun, decision);
   return Conclude(begun, decision);
+}
+
+Reply Road::Handle(const Context& ctx, core::Intent intent, int place) const {
+  const Command command = Begin(ctx, std::move(intent), place);
+  const Result<Reply> reply = Do("command", [&]() -> Result<Reply> { return Handle(command); });
+  return reply ? *reply : End(command, core::status::kInbox, reply.error().text());
 }
 
 }  // namespace kesp::pipeline

@@ -137,7 +137,7 @@ TEST_F(RoadTest, AsksForWhatIsOpen) {
        "person peter_alt peter_neu"},
       {"todo.create | title Blumen | person Xaver", "Für wen?", "person"},
       {"todo.create | title Blumen | +unsure:V24", "„Blumen“ – soll ich das so machen?", ""},
-      {"event.create | title Friseur | time am Freitag", "Wann?", "time"},
+      {"event.create | title Friseur | time am Freitag", "Um wie viel Uhr?", "time"},
       {"event.create | title Friseur", "Wann?", "time"},
       {"reminder.create | time um 8 Uhr", "Was genau?", "title"},
       {"query.calendar | time irgendwann", "Wann?", "time"},

@@ -55,6 +55,10 @@ void FillPoint(Command& command, bool is_required) {
   const char* const slot = command.Said("title").empty() ? "content" : "title";
   if (const std::string said = command.Said("time"); !said.empty()) {
     const core::TimeValue time = times.Resolve(said, now, kind);
+    if (kind == core::TimeKind::kAppointment && time.type == "no_due") {  // "irgendwann" is none for an appointment
+      command.missing.emplace_back("time");
+      return;
+    }
     if (is_required || !IsVague(time)) return SetTime(command.action, time);
     if (!command.Said(slot).empty()) {
       command.intent.spans[slot] = WithPhrase(command.Said(slot), said, command.request().text);

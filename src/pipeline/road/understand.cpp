@@ -10,6 +10,7 @@
 #include "pipeline/road/history.h"
 #include "pipeline/road/message.h"
 #include "pipeline/road/recent.h"
+#include "pipeline/words/answer.h"
 #include "pipeline/words/guards.h"
 #include "pipeline/words/reported.h"
 
@@ -27,7 +28,7 @@ bool OnlyAsks(const core::Understanding& understanding) {
 
 class Reader final {
  public:
-  Reader(const Road& road, const Context& ctx, Timings& timings)
+  Reader(const Road& road, const Context& ctx, Timings& timings, const std::function<void()>& meanwhile)
       : road_(road),
         parts_(road.parts()),
         ctx_(ctx),
@@ -37,7 +38,8 @@ class Reader final {
         is_interactive_(request_.mode == core::mode::kInteractive),
         is_follow_up_(is_interactive_ && parts_.services.answer && !session_.history.empty() &&
                       IsElliptic(request_.text)),
-        timings_(timings) {}
+        timings_(timings),
+        meanwhile_(meanwhile) {}
 
   Reading Read() {
     if (is_interactive_) {
@@ -56,10 +58,13 @@ class Reader final {
     if (!is_understood && words::IsFragment(request_.text, words()) && !MayContinue()) {
       return Answered("fragment", Dropped("fragment: short utterance starting with a conjunction"));
     }
+    const bool answers_only = !is_understood && words::AnswersOnly(request_.text, words());
+    if (answers_only && !MayContinue()) return Noise("filler");
+    if (!is_understood && parts_.services.translate) meanwhile_();
     Reading by_model = ByModel(by_rules.guard);
     if (!by_model.error) return by_model;
     if (is_understood) return by_rules;  // the doubtful command is better than none
-    return noise == words::Noise::kNone ? by_model : Noise(std::string(ToText(noise)));
+    return answers_only || noise != words::Noise::kNone ? Noise("filler") : by_model;
   }
 
  private:
@@ -106,13 +111,8 @@ class Reader final {
   }
 
   bool KnowsArea(const core::Intent& intent) const {
-    if (parts_.home == nullptr) return false;
-    const std::string& area = request_.origin.area;
-    return parts_.home
-               ->Resolve({.capability = intent.capability,
-                          .spans = intent.spans,
-                          .room = area.empty() ? request_.room : area})
-               .error != "area_not_found";
+    const std::optional<core::DeviceValue> devices = parts_.DevicesOf(intent, request_);
+    return devices && devices->error != "area_not_found";
   }
 
   // What it says must be clear, and whoever gets it unread too.
@@ -165,12 +165,13 @@ class Reader final {
   const bool is_interactive_;
   const bool is_follow_up_;  // says something only with the conversation before it, which an answerer hears
   Timings& timings_;
+  const std::function<void()>& meanwhile_;
 };
 
 }  // namespace
 
-Reading Understand(const Road& road, const Context& ctx, Timings& timings) {
-  Reading reading = Reader(road, ctx, timings).Read();
+Reading Understand(const Road& road, const Context& ctx, Timings& timings, const std::function<void()>& meanwhile) {
+  Reading reading = Reader(road, ctx, timings, meanwhile).Read();
   PlaceTimes(*ctx.Get<core::Request>(), reading.understanding);
   return reading;
 }

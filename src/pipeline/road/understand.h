@@ -1,6 +1,7 @@
 // What an utterance says: by rules, which take microseconds and leave the house in peace, or else by a model.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -21,7 +22,10 @@ struct Reading {
   std::optional<Error> error = {};     // why nobody did
 };
 
-// `ctx` holds the request and its session. Notes in `timings` how long the rules and the model took.
-Reading Understand(const Road& road, const Context& ctx, std::map<std::string, Duration>& timings);
+// `ctx` holds the request and its session. Notes in `timings` how long the rules and the model took. Before a model
+// looks for what the rules know nothing of, `meanwhile` may begin something beside it.
+Reading Understand(
+    const Road& road, const Context& ctx, std::map<std::string, Duration>& timings,
+    const std::function<void()>& meanwhile = [] {});
 
 }  // namespace kesp::pipeline

@@ -12,7 +12,6 @@
 #include <utility>
 #include <vector>
 
-#include "base/file.h"
 #include "base/text.h"
 #include "capability/capability.h"
 #include "core/corpus_for_tests.h"
@@ -132,23 +131,6 @@ inline void ExpectVerified(bool german, const std::vector<Case>& cases) {
   }
 }
 
-// An everyday sentence that rules leave to a model, and the right understanding of it.
-struct Understood {
-  std::string utterance;
-  std::vector<core::Intent> intents;
-};
-
-inline std::vector<Understood> EverydaySentences(bool german) {
-  const std::string text = file::Read(german ? "testdata/understood_de.txt" : "testdata/understood_en.txt").value();
-  std::vector<Understood> sentences;
-  for (const std::string_view line : text::Split(text::Trim(text), "\n")) {
-    if (line.starts_with("- ")) {
-      sentences.back().intents.push_back(core::Read(line.substr(2)));
-    } else {
-      sentences.push_back({.utterance = std::string(line)});
-    }
-  }
-  return sentences;
-}
+using core::EverydaySentences;
 
 }  // namespace kesp::pipeline::verify

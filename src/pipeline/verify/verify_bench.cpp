@@ -6,7 +6,7 @@ namespace {
 
 void Everyday(benchmark::State& state, bool german) {
   const Household household(german, 2000);
-  MeasureEach(state, EverydaySentences(german), [&](const Understood& sentence) {
+  MeasureEach(state, core::EverydaySentences(german), [&](const core::Understood& sentence) {
     benchmark::DoNotOptimize(household.Verify(sentence.utterance, sentence.intents));
   });
 }

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "pipeline/verify/marks.h"
 #include "pipeline/verify/shared.h"
+#include "pipeline/words/sentence.h"
 
 namespace kesp::pipeline::verify {
 namespace {
@@ -34,12 +35,9 @@ bool Repeats(Scene& scene, const Intent& answer) {
 
 // Whether a question of its own is for the time or the day.
 bool AsksForTime(Scene& scene) {
-  constexpr std::string_view kTimeWords[] = {"spät",      "uhr",  "uhrzeit", "datum", "tag",
-                                             "wochentag", "time", "date",    "day"};
   return std::ranges::any_of(scene.clauses(), [&](const Span& clause) {
     const Command command = CommandIn(scene, clause);
-    return command.asks &&
-           std::ranges::any_of(command.words, [&](const Token& token) { return Contains(kTimeWords, token.word); }) &&
+    return command.asks && std::ranges::any_of(command.words, words::IsTimeWord, &Token::word) &&
            std::ranges::none_of(scene.given, [&](const Intent& intent) {
              return intent.capability != kTime && StandsIn(scene, intent, clause);
            });

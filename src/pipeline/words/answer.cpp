@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/contains.h"
+#include "base/expression.h"
 #include "base/text.h"
 #include "pipeline/words/answer_words.h"
 
@@ -44,38 +45,91 @@ std::vector<std::string> AskedFor(const core::Question& question, const Phrases&
   return words;
 }
 
+// What an answer says when it says nothing else.
+struct Said {
+  bool yes = false;
+  bool no = false;
+  bool wait = false;
+  bool neither = false;  // "Vielleicht", "Danke"
+  bool more = false;     // something behind all that
+};
+
+Said Read(std::span<const Token> rest, const core::Question& question, const Lexicon& lexicon) {
+  static const Phrases yes_phrases(kYes), no_phrases(kNo), beside_phrases(kBeside), things(kThings), drop(kDrop),
+      wait(kWait), neither(kNeither), go_on(kGoOn), next_one(kNextOne);
+  constexpr size_t kLongest = 20;  // in words
+  if (rest.size() > kLongest) return {.more = true};
+  const bool list = question.intent.capability == "system.next";
+  const bool mails = question.action.capability == "query.mail";  // "the next one" is one of them
+  const std::vector<std::string> asked_for = AskedFor(question, beside_phrases);
+  Said said;
+  while (!rest.empty()) {
+    const size_t repeated = Contains(asked_for, rest.front().word) ? 1 : 0;
+    const bool cancels = said.yes && repeated > 0 && rest.front().word == "cancel";  // "Yes, cancel it"
+    const size_t said_no = cancels ? 0 : std::max(no_phrases.At(rest), list || repeated > 0 ? 0 : drop.At(rest));
+    const size_t said_yes =
+        std::max({yes_phrases.At(rest), repeated, list ? go_on.At(rest) : 0, list && !mails ? next_one.At(rest) : 0});
+    const size_t said_wait = wait.At(rest);
+    const size_t said_neither = neither.At(rest);
+    const size_t beside = std::max({beside_phrases.At(rest), list ? 0 : things.At(rest), lexicon["greeting"].At(rest),
+                                    lexicon["noise:filler"].At(rest), lexicon["courtesy"].At(rest)});
+    const size_t count = std::max({said_no, said_yes, said_wait, said_neither, beside});
+    said.more = count == 0;
+    if (said.more) break;
+    said.no = said.no || said_no == count;
+    said.yes = said.yes || (said_yes == count && said_no < count);
+    said.wait = said.wait || said_wait == count;
+    said.neither = said.neither || said_neither == count;
+    rest = rest.subspan(count);
+  }
+  return said;
+}
+
+// "Freitag, ähm, um drei" is "Freitag um drei". English "um" is a sound, too, and German "um" is none.
+std::string WithoutHesitation(std::string_view utterance, const Lexicon& lexicon) {
+  constexpr std::string_view kMarks = " ,";
+  std::string spoken;
+  const auto add = [&](std::string_view part) {
+    part = part.substr(std::min(part.find_first_not_of(kMarks), part.size()));
+    part = part.substr(0, part.find_last_not_of(kMarks) + 1);
+    if (!part.empty()) spoken.append(spoken.empty() ? "" : " ").append(part);
+  };
+  size_t start = 0;
+  for (const Token& token : Tokens(utterance)) {
+    if (!Contains(kHesitation, token.word) || !lexicon["noise:filler"].Is(token.word)) continue;
+    add(utterance.substr(start, token.place.start - start));
+    start = token.place.end;
+  }
+  add(utterance.substr(start));
+  return spoken;
+}
+
 }  // namespace
 
 Answer ReadAnswer(std::string_view utterance, const core::Question& question, const Lexicon& lexicon) {
-  static const Phrases yes_phrases(kYes), no_phrases(kNo), beside_phrases(kBeside), go_on(kGoOn), next_one(kNextOne),
-      asking_back(kAskingBack);
-  const bool list = question.intent.capability == "system.next";
-  const bool mails = question.action.capability == "query.mail";  // "the next one" is one of them
-  constexpr size_t kLongest = 20;                                 // in words
+  static const Phrases asking_back(kAskingBack);
   const std::vector<Token> tokens = Tokens(utterance);
-  if (tokens.size() > kLongest) return Answer::kOther;
-  const std::vector<std::string> asked_for = AskedFor(question, beside_phrases);
+  const Said said = Read(tokens, question, lexicon);
+  const bool list = question.intent.capability == "system.next";
   const bool asks_back = text::Trim(utterance).ends_with('?') || asking_back.At(tokens) > 0;  // "Ist das richtig?"
+  if (said.more) return said.yes && !said.no && !asks_back && WantsYes(question) ? Answer::kUnclear : Answer::kOther;
+  if (said.no) return Answer::kNo;
+  if (said.wait) return Answer::kOther;
+  if (said.yes) return asks_back && !list ? Answer::kUnclear : Answer::kYes;
+  return said.neither && WantsYes(question) && !list ? Answer::kUnclear : Answer::kOther;
+}
 
-  bool no = false;
-  bool yes = false;
-  for (std::span<const Token> rest = tokens; !rest.empty();) {
-    const size_t repeated = Contains(asked_for, rest.front().word) ? 1 : 0;
-    const bool cancels = yes && repeated > 0 && rest.front().word == "cancel";  // "Yes, cancel it"
-    const size_t said_no = cancels ? 0 : no_phrases.At(rest);
-    const size_t said_yes =
-        std::max({yes_phrases.At(rest), repeated, list ? go_on.At(rest) : 0, list && !mails ? next_one.At(rest) : 0});
-    const size_t beside =
-        std::max({beside_phrases.At(rest), lexicon["noise:filler"].At(rest), lexicon["courtesy"].At(rest)});
-    const size_t count = std::max({said_no, said_yes, beside});
-    if (count == 0) return yes && !no && !asks_back && WantsYes(question) ? Answer::kUnclear : Answer::kOther;
-    no = no || said_no == count;
-    yes = yes || (said_yes == count && said_no < count);
-    rest = rest.subspan(count);
-  }
-  if (no) return Answer::kNo;
-  if (!yes) return Answer::kOther;
-  return asks_back && !list ? Answer::kUnclear : Answer::kYes;
+bool AsksToWait(std::string_view utterance, const Lexicon& lexicon) {
+  const Said said = Read(Tokens(utterance), {}, lexicon);
+  return said.wait && !said.no && !said.more;
+}
+
+bool AnswersOnly(std::string_view utterance, const Lexicon& lexicon) {
+  const std::vector<Token> tokens = Tokens(utterance);
+  const Said said = Read(tokens, {.intent = {.capability = "system.next"}}, lexicon);
+  const bool refuses =
+      said.no && Contains(kCorrecting, tokens.front().word);  // "Falsch" finds fault with what was done
+  return (refuses || (said.yes && !said.no)) && !said.more;
 }
 
 bool TakesDictation(const core::Question& question) {
@@ -83,21 +137,56 @@ bool TakesDictation(const core::Question& question) {
   return question.choices.empty() && Contains(kSlots, question.slot);
 }
 
-std::string Filling(std::string_view utterance, const core::Question& question, const Lexicon& lexicon) {
-  utterance = text::Trim(utterance);
-  if (TakesDictation(question)) return std::string(utterance);
-  const auto is_empty = [&](const Token& token) {
-    if (question.slot == "person" && Contains(kNames, token.word)) return false;
-    return Contains(kPlease, token.word) || lexicon["noise:filler"].Is(token.word) ||
-           (question.slot == "duration" && Contains(kBeforeLength, token.word));
-  };
+std::string_view Corrected(std::string_view utterance) {
   const std::vector<Token> tokens = Tokens(utterance);
-  const auto first = std::ranges::find_if_not(tokens, is_empty);
-  if (first == tokens.end()) return std::string(utterance);
+  for (size_t i = tokens.size(); i-- > 2;) {
+    if (Contains(kCorrecting, tokens[i - 1].word)) return utterance.substr(tokens[i].place.start);
+  }
+  if (tokens.empty() || !Contains(kNotThis, tokens[0].word)) return utterance;
+  const size_t comma = utterance.rfind(',');
+  return comma < tokens.back().place.start ? text::Trim(utterance.substr(comma + 1)) : utterance;
+}
+
+std::string_view BehindNo(std::string_view utterance) {
+  const std::vector<Token> tokens = Tokens(utterance);
+  if (tokens.size() < 2) return utterance;
+  if (Contains(kNotThis, tokens[0].word)) return Corrected(utterance);
+  return Contains(kCorrecting, tokens[0].word) ? utterance.substr(tokens[1].place.start) : utterance;
+}
+
+std::string_view Dictated(std::string_view utterance) {
+  static const Expression forms[] = {
+      Expression(
+          R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber))?)"
+          R"((?:\s*[,:]\s*|\s+)((?:dass|ob|that)\s.*)$)"),
+      Expression(
+          R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber))?)"
+          R"(\s*[,:]\s*(\S.*)$)"),
+      Expression(R"((?is)^\s*(?:tell|text|write)\s+(?:her|him|them)\s+(?:that\s+)?(\S.*)$)")};
+  for (const Expression& form : forms) {
+    if (const std::optional<Match> match = form.Find(utterance)) return (*match)[1];
+  }
+  return "";
+}
+
+std::string Filling(std::string_view utterance, std::string_view slot, const Lexicon& lexicon) {
+  const std::string spoken = WithoutHesitation(Corrected(utterance), lexicon);
+  const auto is_empty = [&](const Token& token) {
+    if (slot == "person" && Contains(kNames, token.word)) return false;
+    return Contains(kPlease, token.word) || lexicon["noise:filler"].Is(token.word) ||
+           (slot == "duration" && Contains(kBesideLength, token.word));
+  };
+  const auto leads = [&](const Token& token) {
+    return is_empty(token) || (slot == "person" && Contains(kBeforeName, token.word)) ||
+           (slot == "area" && Contains(kBeforeArea, token.word));
+  };
+  const std::vector<Token> tokens = Tokens(spoken);
+  const auto first = std::ranges::find_if_not(tokens, leads);
+  if (first == tokens.end()) return std::string(text::Trim(utterance));
   const Token& last = *std::ranges::find_if_not(tokens | std::views::reverse, is_empty);
   const size_t start = first == tokens.begin() ? 0 : first->place.start;
-  const size_t end = &last == &tokens.back() ? utterance.size() : last.place.end;
-  const std::string_view filling = utterance.substr(start, end - start);
+  const size_t end = &last == &tokens.back() ? spoken.size() : last.place.end;
+  const std::string_view filling = std::string_view(spoken).substr(start, end - start);
   return std::string(filling.substr(0, filling.find_last_not_of(" .,!?") + 1));
 }
 

@@ -20,10 +20,27 @@ enum class Answer {
 // "Mach das Licht aus".
 Answer ReadAnswer(std::string_view utterance, const core::Question& question, const Lexicon& lexicon);
 
+// Whether somebody will answer, but not yet: "Moment mal".
+bool AsksToWait(std::string_view utterance, const Lexicon& lexicon);
+
+// Whether the utterance can only answer, and says nothing where no question is open: "Yes please", "Weiter".
+bool AnswersOnly(std::string_view utterance, const Lexicon& lexicon);
+
 // Whether the answer is taken down word for word.
 bool TakesDictation(const core::Question& question);
 
-// What the answer fills the question's slot with: "Äh, Kathrin bitte" is "Kathrin".
-std::string Filling(std::string_view utterance, const core::Question& question, const Lexicon& lexicon);
+// The part of an answer that holds: "den zweiten" of "Den ersten, nein, den zweiten" and "Nicht den ersten, den
+// zweiten". A mere no at its start stays.
+std::string_view Corrected(std::string_view utterance);
+
+// What is said instead of what was asked: "Nein, Anna" is "Anna". The whole utterance when it begins without a no.
+std::string_view BehindNo(std::string_view utterance);
+
+// What a message is to say when it is ordered once more: "Schreib ihr, dass ich komme" gives "dass ich komme". Empty
+// for any other text.
+std::string_view Dictated(std::string_view utterance);
+
+// What an answer that is not dictated fills the slot with: "Äh, an Kathrin bitte" is "Kathrin".
+std::string Filling(std::string_view utterance, std::string_view slot, const Lexicon& lexicon);
 
 }  // namespace kesp::pipeline::words

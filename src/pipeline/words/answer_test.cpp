@@ -18,20 +18,22 @@ TEST(Answers, YesAndNo) {
                {{"yes",
                  {"Ja.", "Ja, danke.", "Ja, schick ab.", "Schick es ab", "Ja klar, mach das bitte", "Äh, ja", "Gern",
                   "Okay, passt so", "Naja, ok", "Begleichen", "Ja, begleich sie", "Yes please", "Ja, kannst du machen",
-                  "Warum nicht"}},
+                  "Warum nicht", "Hey kesp, ja", "Klingt gut", "Lass es so"}},
                 {"no",
                  {"Nein, danke.", "Nö", "Nicht abschicken", "Schick es nicht ab", "Lieber nicht", "Ja nein, lass mal",
                   "Bitte noch nicht", "Auf keinen Fall", "Nicht nötig", "Muss nicht sein", "Nicht begleichen",
-                  "Nein, warte", "Danke, das reicht", "Weiß ich noch nicht"}},
-                {"unclear", {"Ja, ruf sie an", "Ja, aber erst morgen", "Ist das richtig?", "Ist das gut", "Ja?"}},
+                  "Nein, warte", "Danke, das reicht", "Weiß ich noch nicht", "Lösch es", "Schon gut", "Halt, nein!"}},
+                {"unclear",
+                 {"Ja, ruf sie an", "Ja, aber erst morgen", "Ist das richtig?", "Ist das gut", "Ja?", "Danke",
+                  "Vielleicht", "Weiter"}},
                 {"-",
-                 {"", "Na ja", "Danke", "Hm", "Morgen", "Um 8", "Nein, schreib ihr morgen", "Anna kommt nicht",
-                  "Okay, wie wird das Wetter?", "Weiter"}}});
+                 {"", "Na ja", "Hm", "Ja, Moment", "Morgen", "Um 8", "Nein, schreib ihr morgen", "Anna kommt nicht",
+                  "Okay, wie wird das Wetter?"}}});
   core::Expect(Reading({.text = "Send it?"}, English()),
                {{"yes", {"Yes, send it.", "Sure, go ahead", "Of course!", "Yes please"}},
                 {"no", {"No thanks", "Don’t send it", "Not now", "Never mind", "Actually, forget it"}},
-                {"unclear", {"Yes, call her"}},
-                {"-", {"Call her", "Thank you"}}});
+                {"unclear", {"Yes, call her", "Thank you", "It's okay"}},
+                {"-", {"Call her", "Hold on"}}});
 }
 
 // Whoever says yes often says again what to.
@@ -43,6 +45,7 @@ TEST(Answers, RepeatTheQuestion) {
                {{"yes", {"Yes, turn them off"}}, {"unclear", {"Yes, turn them on"}}});
   core::Expect(Reading({.text = "Soll ich die Haustür aufschließen?"}, German()),
                {{"yes", {"Ja, schließ auf", "Mach auf"}}, {"unclear", {"Ja, schließ ab"}}});
+  core::Expect(Reading({.text = "Den Termin löschen?"}, German()), {{"yes", {"Löschen", "Ja, lösch ihn"}}});
   core::Expect(Reading({.text = "Cancel all 3 alarms?"}, English()),
                {{"yes", {"Yes, cancel them"}}, {"no", {"Cancel", "No, don't cancel them"}}});
 }
@@ -64,15 +67,44 @@ TEST(Answers, WhileAListGoesOn) {
   EXPECT_EQ(ReadAnswer("Die nächste", question, German()), Answer::kOther) << "one of them is asked for";
 }
 
+TEST(Answers, ToNothing) {
+  const auto told = [](std::string_view text) -> std::string {
+    return AsksToWait(text, German()) ? "wait" : AnswersOnly(text, German()) ? "answer" : "-";
+  };
+  core::Expect(told, {{"wait", {"Moment mal", "Äh, warte kurz", "Ja, einen Augenblick bitte", "Hang on a sec"}},
+                      {"answer", {"Ja bitte", "Weiter", "Nein danke", "No, wait"}},
+                      {"-",
+                       {"Termin machen", "Nachricht senden", "Lösch das", "Falsch", "Doch nicht", "Danke",
+                        "Warte auf mich", "Eine Minute"}}});
+}
+
+TEST(Answers, PutRight) {
+  core::Expect([](std::string_view text) { return std::string(Corrected(text)); },
+               {{"den zweiten",
+                 {"Den ersten, nein, den zweiten", "Eins, nee quatsch, den zweiten", "Nicht den ersten, den zweiten",
+                  "Nicht den ersten sondern den zweiten"}},
+                {"", {""}},
+                {"Nicht den ersten,", {"Nicht den ersten,"}},
+                {"Nein, Anna", {"Nein, Anna"}}});
+  core::Expect(
+      [](std::string_view text) { return std::string(Dictated(text)); },
+      {{"dass ich komme", {"Schreib ihr, dass ich komme", "Sag dass ich komme", "Schreib bitte: dass ich komme"}},
+       {"I'm late", {"Tell her I'm late", "text him that I'm late"}},
+       {"", {"Sag ihr bitte Bescheid", "Schreib mir zurück", "Ich komme", "Text me later"}}});
+}
+
 TEST(Answers, WhatTheyFillASlotWith) {
   const auto filled = [](std::string_view slot) {
-    return [slot](std::string_view text) { return Filling(text, {.slot = std::string(slot)}, German()); };
+    return [slot](std::string_view text) { return Filling(text, slot, German()); };
   };
   core::Expect(filled("person"), {{"Kathrin", {"Äh, Kathrin bitte", "Kathrin.", "Ja, Kathrin", "Kathrin, danke"}},
-                                  {"an Jo", {"Äh, an Jo"}}});
+                                  {"Jo", {"Äh, an Jo"}}});
   core::Expect(filled("duration"), {{"10 Minuten", {"Für 10 Minuten, bitte.", "Auf 10 Minuten"}}});
-  core::Expect(filled("time"), {{"für morgen", {"für morgen"}}, {"50 %", {"50 %"}}});
-  core::Expect(filled("text"), {{"Ja, bis später bitte!", {" Ja, bis später bitte! "}}});
+  core::Expect(filled("time"),
+               {{"für morgen", {"für morgen"}},
+                {"50 %", {"50 %"}},
+                {"Freitag um drei", {"Äh, Freitag, ähm, um drei bitte", "Montag, nein, Freitag um drei"}}});
+  core::Expect(filled("area"), {{"im Keller", {"Das im Keller"}}});
 }
 
 }  // namespace

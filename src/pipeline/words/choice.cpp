@@ -6,23 +6,29 @@
 #include "base/contains.h"
 #include "base/text.h"
 #include "people/phonetic.h"
+#include "pipeline/words/answer.h"
 #include "pipeline/words/token.h"
 
 namespace kesp::pipeline::words {
 namespace {
 
 constexpr std::string_view kFillers[] = {
-    "der",  "die",  "das",   "den", "dem",    "des",    "ein",  "eine", "einen", "im",     "in",
-    "am",   "an",   "auf",   "vom", "von",    "zum",    "zur",  "bei",  "beim",  "mit",    "um",
-    "fuer", "for",  "bitte", "ich", "meine",  "meinte", "mein", "nimm", "nehme", "lieber", "nummer",
-    "ja",   "jo",   "genau", "ok",  "okay",   "the",    "a",    "on",   "at",    "of",     "please",
-    "i",    "mean", "meant", "one", "number", "yes",    "yeah", "yep",  "sure",
+    "der",  "die",    "das",   "den",   "dem",    "des",    "ein",  "eine", "einen",      "im",     "in",
+    "am",   "an",     "auf",   "vom",   "von",    "zum",    "zur",  "bei",  "beim",       "mit",    "um",
+    "fuer", "for",    "bitte", "ich",   "meine",  "meinte", "mein", "nimm", "nehme",      "lieber", "nummer",
+    "ja",   "jo",     "genau", "ok",    "okay",   "the",    "a",    "on",   "at",         "of",     "please",
+    "i",    "mean",   "meant", "one",   "number", "yes",    "yeah", "yep",  "sure",
+
+    "aeh",  "aehm",   "hm",    "hmm",   "uh",     "uhm",    "er",   "erm",  "natuerlich", "doch",   "eher",
+    "also", "glaube", "denke", "think",
 };
 
 constexpr std::string_view kRefusals[] = {"nicht", "kein", "keine", "keinen", "not", "dont", "neither"};
 
 // Before another choice they take back only what was said: "Nein warte, den zweiten".
 constexpr std::string_view kCorrections[] = {"nein", "nee", "no", "nope"};
+
+constexpr std::string_view kArticles[] = {"der", "die", "das", "den", "dem", "the"};
 
 constexpr std::string_view kSeveral[] = {"beide", "beiden", "alle", "egal", "both", "all", "any", "either"};
 
@@ -74,11 +80,13 @@ size_t Score(std::span<const std::string> words, std::span<const std::string> la
 }  // namespace
 
 Pick PickCandidate(std::string_view utterance, std::span<const core::Choice> choices, size_t read_out) {
+  utterance = Corrected(utterance);
   std::vector<std::string> words = AnswerTokens(utterance);
   if (words.empty()) return {};
   const auto has = [&words](std::span<const std::string_view> listed) {
     return std::ranges::any_of(words, [&](const std::string& word) { return Contains(listed, word); });
   };
+  const bool points = Contains(kArticles, words.front());  // "Den anderen"
   const bool refused = has(kRefusals);
   const bool corrects = has(kCorrections);
   std::erase_if(words, [](const std::string& word) { return IsFiller(word) || Contains(kCorrections, word); });
@@ -89,7 +97,12 @@ Pick PickCandidate(std::string_view utterance, std::span<const core::Choice> cho
   }
 
   if (const std::optional<size_t> named = PickNamed(utterance, choices)) return {named};
-  if (const std::optional<size_t> place = PlaceAmong(words, std::min(read_out, choices.size()))) return {place};
+  const size_t heard = std::min(read_out, choices.size());
+  if (const std::optional<size_t> place = PlaceAmong(words, heard)) {
+    std::ranges::reverse(words);
+    const bool is_one = PlaceAmong(words, heard) == place;  // "Die erste und die zweite" are two
+    return is_one ? Pick{place} : Pick{.unclear = true};
+  }
 
   Pick best;
   size_t highest = 0;
@@ -100,7 +113,7 @@ Pick PickCandidate(std::string_view utterance, std::span<const core::Choice> cho
     best = {.choice = tie ? std::nullopt : std::optional(i), .unclear = tie};
     highest = score;
   }
-  if (highest == 0) best.unclear = words.size() <= 2 && has(kSeveral);
+  if (highest == 0) best.unclear = words.size() <= 2 && (points || has(kSeveral));
   if (corrects && highest <= words.size() && best.choice) return {.unclear = true};  // "Nein, Anna Müller" is no Weber
   return best;
 }

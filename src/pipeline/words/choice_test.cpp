@@ -19,7 +19,9 @@ TEST(Choices, ByName) {
   core::Expect(Picking({"Stehlampe Wohnzimmer", "Stehlampe Küche", "Deckenlicht Küche"}),
                {{"Stehlampe Wohnzimmer", {"Die im Wohnzimmer", "Wohnz", "Stehlampe im Wohnzimmer bitte"}},
                 {"Deckenlicht Küche", {"Das Deckenlicht", "Das letzte", "Die dritte", "3", "Nein warte, die dritte"}},
-                {"?", {"Die Stehlampe", "Küche", "Ja genau bitte", "Nicht die erste", "Beide"}},
+                {"?",
+                 {"Die Stehlampe", "Küche", "Ja genau bitte", "Nicht die erste", "Beide", "Die erste und die letzte",
+                  "Das andere"}},
                 {"-", {"", "Lampe", "Wie spät ist es", "Fünf"}}});
   core::Expect(Picking({"Erste Rate zahlen", "Milch kaufen", "Zweite Rate zahlen"}),
                {{"Zweite Rate zahlen", {"Die zweite Rate"}}, {"Milch kaufen", {"Die Milch"}}});

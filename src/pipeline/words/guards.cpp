@@ -7,6 +7,7 @@
 #include "base/contains.h"
 #include "base/expression.h"
 #include "base/text.h"
+#include "pipeline/words/answer.h"
 
 namespace kesp::pipeline::words {
 namespace {
@@ -73,6 +74,8 @@ Noise NoiseIn(std::string_view utterance, const Lexicon& lexicon) {
   const size_t invented = lexicon["noise:hallucination"].At(tokens);
   if (invented == tokens.size() || invented >= kInventedStart) return Noise::kInvented;
   if (IsSounds(utterance, lexicon["noise:sound"])) return Noise::kSound;
+
+  if (AsksToWait(utterance, lexicon)) return Noise::kWait;
 
   if (tokens.size() > kLongestFiller) return Noise::kNone;
   if (std::ranges::all_of(tokens, IsHum)) return Noise::kHum;

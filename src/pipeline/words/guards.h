@@ -26,6 +26,7 @@ enum class Noise {
   kSound,     // "[Musik]"
   kHum,       // "Hmm"
   kFiller,    // "Ach so", "..."
+  kWait,      // "Moment mal"
   kYesOrNo,   // among fillers; noise only where it can answer nothing (MayContinue)
 };
 

@@ -12,7 +12,14 @@
 namespace kesp::pipeline::words {
 namespace {
 
-bool OpensQuestion(std::span<const Token> tokens, const Lexicon& lexicon) {
+// A colon that parts a label from what follows, unlike that of "8:30".
+bool HasLabel(std::string_view sentence) {
+  static const Expression label(R"((?:^|\D):|:(?:\D|$))");
+  return label.In(sentence);
+}
+
+bool OpensQuestion(std::string_view sentence, std::span<const Token> tokens, const Lexicon& lexicon) {
+  if (lexicon["question"].At(tokens) > 0 && HasLabel(sentence)) return false;  // "Was wir noch brauchen: Milch"
   constexpr std::string_view kOpeners[] = {"question", "question:opener", "request"};
   if (Contains(kPlease, tokens.front().word)) tokens = tokens.subspan(1);
   if (lexicon["verb_first:note"].At(tokens) > 0) return lexicon["verb_first:subject"].At(tokens.subspan(1)) > 0;
@@ -39,7 +46,7 @@ SentenceClass Classify(std::string_view utterance, const Lexicon& lexicon) {
     const std::span<const Token> said = all == 0 ? lexicon.WithoutGreeting(tokens) : tokens;
     all += said.size();
     if (said.empty()) continue;
-    if (sentence.ends_with('?') || OpensQuestion(said, lexicon)) {
+    if (sentence.ends_with('?') || OpensQuestion(sentence, said, lexicon)) {
       asking += said.size();
     } else if (!IsSmallTalk(sentence)) {
       telling += said.size();
@@ -57,13 +64,18 @@ bool IsClearQuestion(std::string_view utterance, const Lexicon& lexicon) {
   const std::span<const Token> said = lexicon.WithoutGreeting(tokens);
   if (lexicon["question:opener"].At(said) > 0) return true;
   if (said.empty() || lexicon["question:polite"].At(said) > 0) return false;  // "Kannst du das Licht ausmachen?"
-  static const Expression label(R"((?:^|\D):|:(?:\D|$))");                    // "Notiz für Anna: …", but not "8:30"
-  return text::Trim(utterance).ends_with('?') && !label.In(utterance);
+  return text::Trim(utterance).ends_with('?') && !HasLabel(utterance);        // "Notiz für Anna: …"
 }
 
-bool IsSmallTalk(std::string_view sentence) {
+bool IsSmallTalk(std::string_view sentence, size_t others) {
   constexpr size_t kMostWords = 4;
-  return Tokens(sentence).size() <= kMostWords && models::IsSmallTalk(sentence, 1);
+  return Tokens(sentence).size() <= kMostWords && models::IsSmallTalk(sentence, others);
+}
+
+bool IsTimeWord(std::string_view word) {
+  constexpr std::string_view kTimeWords[] = {"clock", "date",    "datum", "day",     "o'clock",   "spät", "tag",
+                                             "time",  "weekday", "uhr",   "uhrzeit", "wochentag", "zeit"};
+  return Contains(kTimeWords, word);
 }
 
 }  // namespace kesp::pipeline::words

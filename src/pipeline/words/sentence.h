@@ -18,7 +18,10 @@ SentenceClass Classify(std::string_view utterance, const Lexicon& lexicon);
 // Whether the utterance wants to know something, and neither has something done nor noted.
 bool IsClearQuestion(std::string_view utterance, const Lexicon& lexicon);
 
-// Whether one sentence is nothing but a greeting, thanks or the like.
-bool IsSmallTalk(std::string_view sentence);
+// Whether one sentence is a greeting, thanks or the like, with at most so many `others` beside its words.
+bool IsSmallTalk(std::string_view sentence, size_t others = 1);
+
+// Whether this word asks for the time or the day in a question: "uhrzeit", "date".
+bool IsTimeWord(std::string_view word);
 
 }  // namespace kesp::pipeline::words

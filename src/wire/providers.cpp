@@ -1,0 +1,248 @@
+#include "wire/providers.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "base/environment.h"
+#include "base/file.h"
+#include "base/http/client.h"
+#include "base/json_fields.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "models/service.h"
+
+namespace kesp::wire {
+namespace {
+
+using std::chrono::milliseconds;
+
+constexpr char kChatCompletions[] = "openai";  // the kind of service that speaks this protocol
+constexpr char kApp[] = "kesp";
+
+struct Entry {
+  std::string kind;
+  std::string url;
+  std::string key_env;
+  std::string key_file;
+  std::string model;
+  std::vector<std::string> models;  // in place of `model`
+  bool zero_retention = false;
+  json::Object extra;
+
+  std::string key;  // when it is known already
+
+  std::vector<std::string> Models() const { return models.empty() && !model.empty() ? std::vector{model} : models; }
+};
+JSON_FIELDS(Entry,
+            Field("kind", &Entry::kind),
+            Field("url", &Entry::url),
+            Field("key_env", &Entry::key_env),
+            Field("key_file", &Entry::key_file),
+            Field("model", &Entry::model),
+            Field("models", &Entry::models),
+            Field("zero_retention", &Entry::zero_retention),
+            Field("extra", &Entry::extra))
+
+struct WebOptions {
+  std::string country;
+  std::string place;
+  std::string engine;
+  int64_t max_results = 0;
+  std::string reasoning;
+  int64_t max_tokens = 0;
+};
+JSON_FIELDS(WebOptions,
+            Field("country", &WebOptions::country),
+            Field("place", &WebOptions::place),
+            Field("engine", &WebOptions::engine),
+            Field("max_results", &WebOptions::max_results),
+            Field("reasoning", &WebOptions::reasoning),
+            Field("max_tokens", &WebOptions::max_tokens))
+
+using Entries = std::vector<Entry>;
+
+struct File {
+  Entries llm;
+  Entries answer;
+  Entries answer_live;
+  Entries mail;
+  Entries polish;
+  Entries web;
+  WebOptions web_options;
+  std::map<std::string, std::string> timeouts;
+};
+JSON_FIELDS(File,
+            Field("llm", &File::llm),
+            Field("answer", &File::answer),
+            Field("answer_live", &File::answer_live),
+            Field("mail", &File::mail),
+            Field("polish", &File::polish),
+            Field("web", &File::web),
+            Field("web_options", &File::web_options),
+            Field("timeouts", &File::timeouts))
+
+struct RoleKind {
+  const char* name;
+  Entries File::* entries;
+  Duration limit;              // of one service's answer
+  bool hedges = false;         // somebody waits for each sentence: the next service starts beside a slow one
+  bool keyless_first = false;  // an entry without its key may be of any kind
+};
+
+constexpr RoleKind kRoles[] = {
+    {"llm", &File::llm, milliseconds(3000), true, true},     {"answer", &File::answer, milliseconds(3000)},
+    {"answer_live", &File::answer_live, milliseconds(8000)}, {"mail", &File::mail, milliseconds(20'000)},
+    {"polish", &File::polish, milliseconds(1200)},
+};
+
+// Reads a file of entries into services.
+class Builder final {
+ public:
+  Builder(const File& file, std::shared_ptr<models::Health> health, const Zone& zone)
+      : file_(file), health_(std::move(health)), zone_(zone) {
+    for (const auto& [name, text] : file.timeouts) {
+      const Result<Duration> limit = ParseDuration(text);
+      if (limit) {
+        limits_[name] = *limit;
+      } else {
+        log::Warn("providers: not a duration such as 1.5s", {{"timeout", name}, {"value", text}});
+      }
+    }
+  }
+
+  Result<Providers> Build(const Options& options) {
+    for (const RoleKind& role : kRoles) TRY(Add(role, file_.*role.entries));
+    const RoleKind& understands = kRoles[0];
+    if (built_.Find(understands.name) == nullptr && !options.llm_key.empty() && !options.llm_models.empty()) {
+      TRY(Add(understands, {{.kind = kChatCompletions,
+                             .url = options.llm_url,
+                             .models = options.llm_models,
+                             .zero_retention = true,
+                             .key = options.llm_key}}));
+    }
+    TRY(AddWeb());
+    return std::move(built_);
+  }
+
+ private:
+  Duration Limit(const std::string& name, Duration usual) const {
+    const auto limit = limits_.find(name);
+    return limit != limits_.end() ? limit->second : usual;
+  }
+
+  Pace PaceOf(const RoleKind& role) const {
+    const Duration limit = Limit(role.name, role.limit);
+    const Duration usual = role.hedges ? limit / 2 : Duration();
+    const Duration hedge = Limit(Format("{}_hedge", role.name), usual);
+    return {.limit = limit, .hedge = hedge < Duration() ? usual : hedge};
+  }
+
+  // Empty when it is missing. Each file is read once, and so reported once.
+  std::string KeyOf(const Entry& entry) {
+    if (!entry.key.empty()) return entry.key;
+    if (entry.key_file.empty()) return Variable(entry.key_env);
+    const auto [key, is_new] = keys_.try_emplace(entry.key_file);
+    if (is_new) {
+      const Result<std::string> secret = Secret(entry.key_file, "");
+      if (!secret) log::Warn("providers: key file", {{"err", secret.error()}});
+      key->second = secret.value_or("");
+    }
+    return key->second;
+  }
+
+  Result<> Add(const RoleKind& role, const Entries& entries) {
+    std::vector<std::shared_ptr<const models::Model>> services;
+    for (const Entry& entry : entries) {
+      const bool needs_key = !entry.key_env.empty() || !entry.key_file.empty();
+      std::string key = KeyOf(entry);
+      const bool is_skipped = needs_key && key.empty();
+      if (is_skipped && role.keyless_first) continue;
+      if (entry.kind != kChatCompletions) {
+        return Error(Format("providers: unknown {} kind {}", role.name, text::Quote(entry.kind)));
+      }
+      if (is_skipped) continue;
+      TRY(Describe(role.name, entry));
+      services.push_back(std::make_shared<models::Service>(models::Service::Options{
+          .url = entry.url,
+          .key = std::move(key),
+          .models = entry.Models(),
+          .zero_retention = entry.zero_retention,
+          .app = kApp,
+          .extra = entry.extra,
+      }));
+    }
+    if (services.empty()) return {};
+    built_.roles[role.name] = std::make_shared<models::Role>(models::Role::Options{
+        .name = role.name, .models = std::move(services), .pace = PaceOf(role), .health = health_});
+    return {};
+  }
+
+  // The first entry with a key serves.
+  Result<> AddWeb() {
+    for (Entry entry : file_.web) {
+      if (entry.kind != models::WebSearch::kKind) {
+        return Error(Format("providers: unknown web kind {} (supported: {})", text::Quote(entry.kind),
+                            models::WebSearch::kKind));
+      }
+      if (entry.key_env.empty() && entry.key_file.empty()) {
+        return Error("providers: web: key_env or key_file required");
+      }
+      std::string key = KeyOf(entry);
+      if (key.empty()) continue;
+      if (entry.model.empty()) entry.model = models::WebSearch::kUsualModel;
+      TRY(Describe("web", entry));
+      const WebOptions& web = file_.web_options;
+      built_.web_patience = Limit("web_interim", milliseconds(3500));
+      built_.web = std::make_shared<models::WebSearch>(models::WebSearch::Options{
+          .url = entry.url,
+          .key = std::move(key),
+          .model = entry.model,
+          .engine = web.engine,
+          .results = web.max_results,
+          .reasoning = web.reasoning,
+          .tokens = web.max_tokens,
+          .zero_retention = entry.zero_retention,
+          .country = web.country,
+          .place = web.place,
+          .zone = zone_,
+          .limit = Limit("web", {}),
+          .health = health_,
+      });
+      return {};
+    }
+    return {};
+  }
+
+  // Of its address the server alone: the rest may hold secrets.
+  Result<> Describe(const std::string& role, const Entry& entry) {
+    const std::string server = http::ServerOf(entry.url.empty() ? models::kPublicUrl : entry.url);
+    if (server.empty()) return Error(Format("providers: {}: url must be an address of http or https", role));
+    const std::string models = text::Join(entry.Models(), ",");
+    built_.described[role].push_back(text::OneLine(Format("{} {} {}", entry.kind, server, models)));
+    return {};
+  }
+
+  const File& file_;
+  const std::shared_ptr<models::Health> health_;
+  const Zone zone_;
+  std::map<std::string, Duration> limits_;
+  std::map<std::string, std::string> keys_;  // by their files
+  Providers built_;
+};
+
+}  // namespace
+
+std::shared_ptr<const models::Role> Providers::Find(std::string_view role) const {
+  const auto found = roles.find(role);
+  return found != roles.end() ? found->second : nullptr;
+}
+
+Result<Providers> LoadProviders(const Options& options, std::shared_ptr<models::Health> health, const Zone& zone) {
+  const std::string& path = options.providers_path;
+  const std::string text = TRY(path.empty() ? Result<std::string>("{}") : file::Read(path));
+  const File file = TRY(Wrap("providers", json::Read<File>(text)));
+  return Builder(file, std::move(health), zone).Build(options);
+}
+
+}  // namespace kesp::wire

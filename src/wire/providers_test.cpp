@@ -1,0 +1,105 @@
+#include "wire/providers.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "base/file.h"
+#include "base/log.h"
+#include "base/temp_folder_for_tests.h"
+#include "base/text.h"
+
+namespace kesp::wire {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ProvidersTest : public testing::Test {
+ protected:
+  ProvidersTest() {
+    ::setenv("KESP_TEST_KEY", " sk-secret\n", 1);
+    ::unsetenv("KESP_TEST_NO_KEY");
+    EXPECT_TRUE(file::Replace(folder.Path("key"), "sk-secret\n"));
+  }
+
+  Result<Providers> Load(std::string_view content, Options options = {}) const {
+    options.providers_path = folder.Path("providers.json");
+    EXPECT_TRUE(file::Replace(options.providers_path, content));
+    return LoadProviders(options, nullptr);
+  }
+
+  const TempFolder folder;
+};
+
+TEST_F(ProvidersTest, TakesTheServicesWhoseKeysAreThere) {
+  const Result<Providers> providers = Load(Format(R"({{
+      "stt": [{{"kind": "openai"}}], "later": 1,
+      "LLM": [{{"kind": "other", "key_env": "KESP_TEST_NO_KEY"}},
+              {{"kind": "openai", "url": "http://me:pass@box:8080/v1/token", "models": ["a", "b"], "model": "c"}},
+              {{"kind": "openai", "key_env": "KESP_TEST_KEY", "model": "c"}}],
+      "mail": [{{"kind": "openai", "key_file": "{0}/key", "model": "m"}}],
+      "polish": [{{"kind": "openai", "key_env": "KESP_TEST_NO_KEY"}}],
+      "web": [{{"kind": "openrouter", "key_env": "KESP_TEST_NO_KEY"}},
+              {{"kind": "openrouter", "key_file": "{0}/key"}}, {{"kind": "unseen"}}]}})",
+                                                  folder.path()));
+  ASSERT_TRUE(providers) << providers.error().text();
+  EXPECT_THAT(providers->described,
+              ElementsAre(testing::Pair("llm", ElementsAre("openai box:8080 a,b", "openai openrouter.ai c")),
+                          testing::Pair("mail", ElementsAre("openai openrouter.ai m")),
+                          testing::Pair("web", ElementsAre("openrouter openrouter.ai google/gemini-4-hydrogen"))));
+  EXPECT_EQ(providers->Find("llm")->limit(), 3s);
+  EXPECT_EQ(providers->Find("polish"), nullptr);
+  EXPECT_NE(providers->web, nullptr);
+  EXPECT_EQ(providers->web_patience, 3500ms);
+}
+
+TEST_F(ProvidersTest, WarnsOnceOfWhatCannotBeUsed) {
+  log::Capture log;
+  const Result<Providers> providers = Load(R"({
+      "llm": [{"kind": "openai", "key_file": "/missing", "model": "a"}, {"kind": "openai", "model": "b"}],
+      "mail": [{"kind": "openai", "key_file": "/missing", "model": "a"}, {"kind": "openai", "model": "b"}],
+      "timeouts": {"llm": "10s", "mail": "slow"}})");
+  ASSERT_TRUE(providers) << providers.error().text();
+  EXPECT_EQ(providers->Find("llm")->limit(), 10s);
+  EXPECT_EQ(providers->Find("mail")->limit(), 20s);
+  EXPECT_THAT(log.Take(), testing::SizeIs(2));
+}
+
+TEST_F(ProvidersTest, TakesTheOptionsWhereNobodyUnderstands) {
+  const Options options{.llm_url = "http://box/v1", .llm_key = "sk-secret", .llm_models = {"a", "b"}};
+  EXPECT_THAT(Load("{}", options)->described.at("llm"), ElementsAre("openai box a,b"));
+  EXPECT_THAT(Load(R"({"llm": [{"kind": "openai", "model": "c"}]})", options)->described.at("llm"),
+              ElementsAre("openai openrouter.ai c"));
+  EXPECT_THAT(LoadProviders({.llm_key = "sk-secret"}, nullptr)->roles, IsEmpty());
+}
+
+TEST_F(ProvidersTest, StartsWithTheExample) {
+  const Options options{.providers_path = "config/providers.example.json"};
+  for (const char* const name : {"OPENROUTER_API_KEY", "LOCAL_MODEL_KEY"}) ::unsetenv(name);
+  EXPECT_THAT(LoadProviders(options, nullptr).value().described, IsEmpty());
+  ::setenv("LOCAL_MODEL_KEY", "none", 1);
+  EXPECT_THAT(LoadProviders(options, nullptr).value().described.at("llm"), ElementsAre("openai localhost:8080 local"));
+}
+
+TEST_F(ProvidersTest, TellsWhatIsWrong) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {R"({"llm": [{"kind": "x"}]})", R"(providers: unknown llm kind "x")"},
+      {R"({"answer": [{"kind": "x", "key_env": "KESP_TEST_NO_KEY"}]})", R"(providers: unknown answer kind "x")"},
+      {R"({"llm": [{"kind": "openai", "url": "box:8080"}]})",
+       "providers: llm: url must be an address of http or https"},
+      {R"({"web": [{"kind": "x"}]})", R"(providers: unknown web kind "x" (supported: openrouter))"},
+      {R"({"web": [{"kind": "openrouter"}]})", "providers: web: key_env or key_file required"},
+      {"{", "providers: "},
+  };
+  for (const auto& [content, error] : cases) {
+    const Result<Providers> providers = Load(content);
+    ASSERT_FALSE(providers) << content;
+    EXPECT_THAT(providers.error().text(), testing::StartsWith(error));
+  }
+  EXPECT_FALSE(LoadProviders({.providers_path = "/missing"}, nullptr));
+}
+
+}  // namespace
+}  // namespace kesp::wire
