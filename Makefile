@@ -6,19 +6,19 @@ ARGS ?=
 export CCACHE_BASEDIR := $(CURDIR)
 export CCACHE_NOHASHDIR := 1
 
-# A short dialogue, for whoever comes for the first time: it needs no account and leaves nothing behind.
-FIRST_WORDS = understand -test -lang en "New task: buy milk" -then "What's on my to-do list?"
+# For whoever comes for the first time: kesp with the example devices, for this machine alone.
+SERVE = KESP_DATA_DIR=$${KESP_DATA_DIR:-build/data} build/release/kesp serve -insecure-example-tokens
 
 SUDO := $(if $(filter 0,$(shell id -u)),,sudo)
 REVISION := $(shell git rev-parse --short=7 HEAD 2>/dev/null)
 
 CONFIGURE = cmake -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_CXX_COMPILER_LAUNCHER=ccache
 
-.PHONY: help run test test-threads bench format packages
+.PHONY: help run test test-threads bench format packages test-packages
 .DEFAULT_GOAL := help
 
 help:
-	@echo "make run            build kesp and try a short dialogue; ARGS=\"help\" passes words on"
+	@echo "make run            build kesp and start it with the example devices; ARGS=\"help\" runs another command"
 	@echo "make test           build with sanitizers and run every test"
 	@echo "make test-threads   run every test under the thread sanitizer"
 	@echo "make bench          measure, and print the figures"
@@ -27,16 +27,16 @@ help:
 run: packages
 	@$(CONFIGURE) -S . -B build/release -DCMAKE_CXX_FLAGS=-O2 -DKESP_REVISION=$(REVISION) >/dev/null
 	@cmake --build build/release --target kesp
-	@build/release/kesp $(or $(ARGS),$(FIRST_WORDS))
+	@$(if $(ARGS),build/release/kesp $(ARGS),$(SERVE))
 
 # Not optimised: that compiles in half the time.
-test: packages
+test: test-packages
 	@tools/check_rooms
 	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O0 -DKESP_SANITIZE=address,undefined >/dev/null
 	@TIMEFORMAT='built in %0R s'; time cmake --build build/test
 	@ctest --no-tests=error --test-dir build/test --output-on-failure -j $$(nproc)
 
-test-threads: packages
+test-threads: test-packages
 	@$(CONFIGURE) -S . -B build/threads -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=thread >/dev/null
 	@cmake --build build/threads
 	@ctest --no-tests=error --test-dir build/threads --output-on-failure -j $$(nproc)
@@ -49,8 +49,8 @@ bench: packages
 format: packages
 	@git ls-files -co --exclude-standard '*.h' '*.cpp' | xargs clang-format-19 -i
 
-packages:
-	@missing=$$(comm -23 <(sed 's/ *#.*//; /^$$/d' packages.txt | sort) \
+packages test-packages:
+	@missing=$$(comm -23 <(sed '$(if $(filter packages,$@),/# for tests:/d;) s/ *#.*//; /^$$/d' packages.txt | sort) \
 	    <(dpkg-query -W -f '$${db:Status-Status} $${Package}\n' | sed -n 's/^installed //p' | sort)); \
 	  if [ -n "$$missing" ]; then \
 	    $(SUDO) apt-get update -qq && \

@@ -25,11 +25,13 @@ Result<> WriteNew(const std::string& path, const std::function<Result<>(const Wr
   Handle handle = TRY(Open(path, O_WRONLY | O_CREAT | O_TRUNC));
   std::string pending;
   TRY(write([&](std::string_view piece) -> Result<> {
-    pending += piece;
-    if (pending.size() < kPiece) return {};
+    if (pending.size() + piece.size() < kPiece) {
+      pending += piece;
+      return {};
+    }
     TRY(WriteAll(handle, path, pending));
     pending.clear();
-    return {};
+    return WriteAll(handle, path, piece);  // which may be a whole recording: it is not copied
   }));
   TRY(WriteAll(handle, path, pending));
   TRY(Sync(handle, path));

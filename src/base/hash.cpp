@@ -3,7 +3,6 @@
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
-#include <array>
 #include <cstdio>
 #include <cstdlib>
 
@@ -19,11 +18,14 @@ void Require(bool worked, const char* what) {
 
 }  // namespace
 
-std::string Sha256Hex(std::string_view bytes) {
-  std::array<unsigned char, 32> digest;
-  Require(EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_sha256(), nullptr) == 1, "SHA-256");
-  return Hex({reinterpret_cast<const char*>(digest.data()), digest.size()});
+std::string Sha256(std::string_view bytes) {
+  std::string digest(32, '\0');
+  auto* const target = reinterpret_cast<unsigned char*>(digest.data());
+  Require(EVP_Digest(bytes.data(), bytes.size(), target, nullptr, EVP_sha256(), nullptr) == 1, "SHA-256");
+  return digest;
 }
+
+std::string Sha256Hex(std::string_view bytes) { return Hex(Sha256(bytes)); }
 
 std::string Hex(std::string_view bytes) {
   constexpr std::string_view kDigits = "0123456789abcdef";

@@ -6,6 +6,9 @@
 
 namespace kesp {
 
+// The 32 bytes of the SHA-256 digest.
+std::string Sha256(std::string_view bytes);
+
 // The SHA-256 digest in 64 lower-case hexadecimal digits.
 std::string Sha256Hex(std::string_view bytes);
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
 
 namespace kesp {
 namespace {
@@ -88,6 +89,14 @@ TEST(Zone, ComesFromTheProgramAlone) {
     EXPECT_FALSE(Zone::Load(name)) << name;
   }
   EXPECT_EQ(Zone::Load("Mars").error().text(), R"(unknown time zone "Mars")");
+}
+
+TEST(Zone, NamesItselfOnlyAsOthersKnowIt) {
+  EXPECT_EQ(Zone::Load("Europe/Berlin").value().Name(), "Europe/Berlin");
+  EXPECT_EQ(Zone().Name(), "UTC");
+  EXPECT_EQ(Zone::Fixed(2h).Name(), "");
+  const bool is_linked = std::getenv("TZ") == nullptr && std::filesystem::is_symlink("/etc/localtime");
+  if (is_linked) EXPECT_NE(Zone::Local().Name(), "");
 }
 
 }  // namespace

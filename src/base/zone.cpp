@@ -3,9 +3,11 @@
 #include <cctz/zone_info_source.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <span>
 #include <string>
+#include <system_error>
 
 #include "base/text.h"
 
@@ -60,6 +62,15 @@ std::unique_ptr<cctz::ZoneInfoSource> OpenRules(const std::string& name, const O
   return name.starts_with('/') ? open_file(name) : nullptr;
 }
 
+// The name of the zone that such a link leads to: /etc/localtime mostly is one.
+std::string LinkedZone(const std::string& path) {
+  constexpr std::string_view kFolder = "/zoneinfo/";
+  std::error_code no_link;
+  const std::string target = std::filesystem::read_symlink(path, no_link);
+  const size_t folder = target.find(kFolder);
+  return folder != std::string::npos ? target.substr(folder + kFolder.size()) : "";
+}
+
 }  // namespace
 
 Result<Zone> Zone::Load(std::string_view name) {
@@ -71,8 +82,16 @@ Result<Zone> Zone::Load(std::string_view name) {
 }
 
 Zone Zone::Local() {
-  static const Zone local(cctz::local_time_zone(), {});
+  static const Zone local = [] {
+    const Zone machine(cctz::local_time_zone(), {});
+    return Load(LinkedZone(machine.rules_.name())).value_or(machine);
+  }();
   return local;
+}
+
+std::string Zone::Name() const {
+  std::string name = rules_.name();
+  return ahead_.count() == 0 && !FindRules(name).empty() ? name : "";
 }
 
 std::chrono::seconds Zone::OffsetAt(int64_t instant) const {

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "base/error.h"
@@ -14,6 +15,7 @@ namespace kesp {
 
 // Dates and clock readings without a zone; arithmetic on them is calendar arithmetic.
 using CivilSecond = cctz::civil_second;
+using CivilMinute = cctz::civil_minute;
 using CivilDay = cctz::civil_day;
 using CivilMonth = cctz::civil_month;
 using Weekday = cctz::weekday;
@@ -32,6 +34,9 @@ class Zone final {
 
   // A zone that is always `ahead` of UTC.
   static Zone Fixed(std::chrono::seconds ahead) { return Zone({}, ahead); }
+
+  // Its name in the IANA database, for services that want one; empty for a zone that is not known to come from there.
+  std::string Name() const;
 
   // How far clocks of the zone are ahead of UTC at `instant`.
   std::chrono::seconds OffsetAt(int64_t instant) const;

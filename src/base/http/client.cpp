@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/http/address.h"
 #include "base/tasks.h"
 #include "base/text.h"
 
@@ -149,8 +150,6 @@ Result<Address> ParseAddress(const std::string& url) {
   const std::string port = part(CURLUPART_PORT);
   return Address{scheme, host, host + (port.empty() ? "" : ":" + port)};
 }
-
-bool IsThisMachine(std::string_view host) { return host == "localhost" || host.starts_with("127.") || host == "[::1]"; }
 
 Lines ToLines(const Request& request) {
   Lines lines;
@@ -355,11 +354,23 @@ Result<std::string> Reader::Read() {
   return std::exchange(transfer.body, {});
 }
 
+Result<std::string> Reader::Read(const Context& ctx) {
+  Cancellation either(ctx);
+  const std::stop_callback ended(call_->until_next.token(), [&either] { either.Cancel(); });
+  call_->until_next = either.context().Until(call_->until_next.deadline());
+  return Read();
+}
+
 bool IsAddress(const std::string& url) { return ParseAddress(url).has_value(); }
 
 std::string ServerOf(const std::string& url) {
   const Result<Address> address = ParseAddress(url);
   return address ? address->server : "";
+}
+
+bool KeepsSecrets(const std::string& url) {
+  const Result<Address> address = ParseAddress(url);
+  return address && (address->scheme == "https" || IsThisMachine(address->host));
 }
 
 Client::Client() : Client(Options()) {}

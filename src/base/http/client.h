@@ -33,6 +33,9 @@ class Reader final {
   // error. The server is held back while nobody reads.
   Result<std::string> Read();
 
+  // Ends the call when the next piece is not there before `ctx` ends, too. The pieces after it have their time again.
+  Result<std::string> Read(const Context& ctx);
+
  private:
   friend class Client;
   struct Call;
@@ -48,6 +51,9 @@ bool IsAddress(const std::string& url);
 // The server that such an address names, with its port where one is given: all of it that may be shown. Empty for what
 // is no address.
 std::string ServerOf(const std::string& url);
+
+// Whether passwords may go to this address: over TLS, or to this machine itself.
+bool KeepsSecrets(const std::string& url);
 
 // A way to call servers under common rules. Copies are cheap, and readers may outlive it. All operations may run at
 // once from any thread.

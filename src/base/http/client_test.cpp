@@ -286,6 +286,35 @@ TEST(HttpClient, LimitCoversTheLastByteOfFetchAndTheFirstOfOpen) {
   EXPECT_EQ(slow->Read().value(), "");
 }
 
+TEST(HttpClient, APieceCanHaveALimitOfItsOwn) {
+  std::latch late(1);
+  const Peer peer([&](Connection& connection) {
+    connection.Receive();
+    connection.Send("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\none");
+    late.wait();
+    connection.Send("two");
+    connection.Receive();
+  });
+  constexpr Duration kLimit = 200ms;
+  Cancellation call{Context()};
+  Result<Reader> reader = Client().Open(call.context(), {.url = peer.url()});
+  ASSERT_TRUE(reader) << reader.error().text();
+  EXPECT_EQ(reader->Read(Context().Within(kLimit)).value(), "one");
+  std::this_thread::sleep_for(kLimit);
+  late.count_down();
+  EXPECT_EQ(reader->Read().value(), "two");
+  EXPECT_TRUE(reader->Read(Context().Within(10ms)).error().Is<DeadlinePassed>());
+  EXPECT_TRUE(reader->Read().error().Is<DeadlinePassed>());
+
+  reader = Client().Open(call.context(), {.url = peer.url()});
+  for (size_t size = 0; size < 6;) size += reader->Read().value().size();
+  const std::jthread canceller([&call] {
+    std::this_thread::sleep_for(30ms);
+    call.Cancel();
+  });
+  EXPECT_TRUE(reader->Read(Context().Within(20s)).error().Is<Cancelled>());
+}
+
 TEST(HttpClient, CancellingEndsACallAtOnceWhereverItIs) {
   const Peer peer([](Connection& connection) {
     const std::string request = connection.Receive();

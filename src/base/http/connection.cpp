@@ -6,12 +6,12 @@
 #include <array>
 #include <boost/beast/http/basic_parser.hpp>
 #include <boost/beast/http/status.hpp>
-#include <charconv>
 #include <ctime>
 #include <limits>
 #include <utility>
 
 #include "base/guard.h"
+#include "base/http/url.h"
 #include "base/text.h"
 
 namespace kesp::http {
@@ -132,35 +132,6 @@ class Input final {
   bool midway_ = false;
 };
 
-// Text of a URL with its %xx read; none where they are wrong.
-std::optional<std::string> Decoded(std::string_view encoded) {
-  std::string text;
-  for (size_t i = 0; i < encoded.size(); ++i) {
-    unsigned char byte = static_cast<unsigned char>(encoded[i]);
-    if (byte == '%') {
-      const std::string_view digits = encoded.substr(i + 1, 2);
-      const auto read = std::from_chars(digits.begin(), digits.end(), byte, 16);
-      if (read.ec != std::errc() || read.ptr != digits.begin() + 2) return std::nullopt;
-      i += 2;
-    }
-    text += static_cast<char>(byte);
-  }
-  return text;
-}
-
-bool ReadQuery(std::string query, Incoming& request) {
-  std::ranges::replace(query, '+', ' ');
-  for (const std::string_view part : text::Split(query, "&")) {
-    if (part.empty()) continue;
-    const size_t equals = std::min(part.find('='), part.size());
-    std::optional<std::string> name = Decoded(part.substr(0, equals));
-    std::optional<std::string> value = Decoded(part.substr(std::min(equals + 1, part.size())));
-    if (!name || !value) return false;
-    request.query.push_back({*std::move(name), *std::move(value)});
-  }
-  return true;
-}
-
 // Reads "/path?query", also behind the "http://host" that clients write for a proxy.
 bool ReadTarget(std::string_view target, Incoming& request) {
   if (target.starts_with("http://") || target.starts_with("https://")) {
@@ -170,19 +141,13 @@ bool ReadTarget(std::string_view target, Incoming& request) {
   if (!target.starts_with('/')) return false;
   const size_t mark = std::min(target.find('?'), target.size());
   for (const std::string_view part : text::Split(target.substr(1, mark - 1), "/")) {
-    std::optional<std::string> segment = Decoded(part);
+    std::optional<std::string> segment = DecodeSegment(part);
     if (!segment) return false;
     request.segments.push_back(*std::move(segment));
   }
-  return ReadQuery(std::string(target.substr(std::min(mark + 1, target.size()))), request);
-}
-
-std::string Date() {
-  const time_t now = time(nullptr);
-  tm civil = {};
-  gmtime_r(&now, &civil);
-  std::array<char, 40> date;
-  return {date.data(), strftime(date.data(), date.size(), "%a, %d %b %Y %H:%M:%S GMT", &civil)};
+  std::optional<std::vector<Parameter>> query = ReadQuery(target.substr(std::min(mark + 1, target.size())));
+  if (query) request.query = *std::move(query);
+  return query.has_value();
 }
 
 bool IsOwn(const Header& header) {
@@ -207,7 +172,7 @@ std::string Reason(int status) {
 }
 
 std::string Head(int status, Headers headers) {
-  headers.push_back({"Date", Date()});
+  headers.push_back({"Date", Date(time(nullptr))});
   return Format("HTTP/1.1 {} {}\r\n", status, Reason(status)) + Lines(headers);
 }
 
@@ -289,25 +254,27 @@ class Answer final : public Reply {
   bool goes_on() const { return goes_on_; }  // whether the connection can serve another request
 
   Result<> Flush() override {
-    std::string out = begun() ? "" : Begin(request_.http11() ? Framing::kChunks : Framing::kToTheEnd);
+    const Framing open = request_.http11() ? Framing::kChunks : Framing::kToTheEnd;
+    std::string out = begun() ? "" : Begin(length ? Framing::kLength : open);
     AddBody(out);
     return Send(out);
   }
 
   // Sends what is left.
   void Finish() {
-    const bool whole = trailers.empty() || !request_.http11();
+    const bool whole = length || trailers.empty() || !request_.http11();
     std::string out = begun() ? "" : Begin(whole ? Framing::kLength : Framing::kChunks);
     AddBody(out);
     if (framing_ == Framing::kChunks && !bodiless_) out += "0\r\n" + Lines(trailers);
     until_ = std::max(until_, Monotonic::now() + seconds(1));  // a handler may say that it ran out of time
     (void)Send(out);
+    if (missing_ > 0) BreakOff();
   }
 
   // Lets the client see that the answer has no end.
   void BreakOff() {
     goes_on_ = false;
-    if (framing_ == Framing::kToTheEnd) stream_.Cut();  // chunks lack their last one
+    if (framing_ == Framing::kToTheEnd) stream_.Cut();  // chunks lack their last one, a known length its rest
   }
 
  private:
@@ -320,9 +287,11 @@ class Answer final : public Reply {
     goes_on_ = request_.CanGoOn() && !closing_.is_set() && framing != Framing::kToTheEnd;
     Headers all = headers;
     std::erase_if(all, IsOwn);
-    const bool left_out = !request_.wants_body() && body.empty();  // a GET may well bring one
+    const bool left_out = !request_.wants_body() && body.empty() && !length;  // a GET may well bring one
     if (framing == Framing::kLength && !empty && !left_out) {
-      all.push_back({"Content-Length", std::to_string(body.size())});
+      const uint64_t size = length.value_or(body.size());
+      all.push_back({"Content-Length", std::to_string(size)});
+      if (!bodiless_) missing_ = size;
     }
     if (framing == Framing::kChunks && !empty) all.push_back({"Transfer-Encoding", "chunked"});
     if (!goes_on_) all.push_back({"Connection", "close"});
@@ -331,8 +300,12 @@ class Answer final : public Reply {
   }
 
   void AddBody(std::string& out) {
-    const std::string piece = std::exchange(body, {});
+    std::string piece = std::exchange(body, {});
     if (bodiless_ || piece.empty()) return;
+    if (framing_ == Framing::kLength) {
+      piece.resize(std::min<uint64_t>(piece.size(), missing_));  // more would pass for the next answer
+      missing_ -= piece.size();
+    }
     if (framing_ == Framing::kChunks) out += Format("{:x}\r\n", piece.size());
     out += piece;
     if (framing_ == Framing::kChunks) out += "\r\n";
@@ -352,6 +325,7 @@ class Answer final : public Reply {
   Monotonic::time_point until_;
   Framing framing_ = Framing::kNone;
   bool bodiless_ = false;
+  uint64_t missing_ = 0;  // of the length that the client was told
   bool goes_on_ = false;
 };
 
@@ -374,6 +348,7 @@ void Handle(const Context& ctx, const Handler& handler, IncomingRequest& request
   reply.status = 500;
   reply.headers = {{"Content-Type", "text/plain; charset=utf-8"}};
   reply.body = Reason(500) + "\n";
+  reply.length.reset();
   reply.trailers.clear();
   reply.Finish();
 }

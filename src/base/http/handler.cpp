@@ -1,16 +1,9 @@
 #include "base/http/handler.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace kesp::http {
-namespace {
-
-std::string_view First(const std::vector<Parameter>& parameters, std::string_view name) {
-  const auto found = std::ranges::find(parameters, name, &Parameter::name);
-  return found != parameters.end() ? found->value : std::string_view();
-}
-
-}  // namespace
 
 std::string Incoming::Path() const {
   std::string path;
@@ -18,17 +11,25 @@ std::string Incoming::Path() const {
   return path;
 }
 
-std::string_view Incoming::Query(std::string_view name) const { return First(query, name); }
+std::string_view Incoming::Query(std::string_view name) const { return Find(query, name); }
 
-std::string_view Incoming::Value(std::string_view name) const { return First(values, name); }
+std::string_view Incoming::Value(std::string_view name) const { return Find(values, name); }
 
 Result<std::string> Incoming::ReadAll() {
   std::string body;
+  body.reserve(BodyLength());
   for (;;) {
     const std::string piece = TRY(Read());
     if (piece.empty()) return body;
     body += piece;
   }
+}
+
+size_t Incoming::BodyLength() const {
+  const std::string_view header = Find(headers, "Content-Length");
+  size_t length = 0;
+  std::from_chars(header.begin(), header.end(), length);
+  return std::min(length, body_limit);
 }
 
 }  // namespace kesp::http

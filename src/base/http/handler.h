@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,11 +16,6 @@ namespace kesp::http {
 
 // The payload of a read that went over `body_limit`.
 struct BodyTooLarge : Error::Detail {};
-
-struct Parameter {
-  std::string name;
-  std::string value;
-};
 
 // A request on its way through the handlers. Each may change what the next one sees.
 struct Incoming {
@@ -41,6 +38,9 @@ struct Incoming {
   // The whole body.
   Result<std::string> ReadAll();
 
+  // How long the body is by the client's word, as far as `body_limit` allows it; 0 when the client does not say.
+  size_t BodyLength() const;
+
   std::string method;
   std::vector<Parameter> query;
   std::vector<Parameter> values;
@@ -62,7 +62,8 @@ struct Reply {
   int status = 200;
   Headers headers;
   std::string body;
-  Headers trailers;  // sent after the body
+  std::optional<uint64_t> length;  // of a body sent in pieces, where it is known before they are
+  Headers trailers;                // sent after a body of unknown length
 };
 
 // Answers a request, or passes it on: a handler that wraps another looks at the reply when that one has returned.

@@ -1,6 +1,8 @@
 // What an HTTP client and server say to each other.
 #pragma once
 
+#include <ctime>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +21,21 @@ using Headers = std::vector<Header>;
 
 // The value of the first header of this name, in any letter case; empty when there is none.
 std::string_view Find(const Headers& headers, std::string_view name);
+
+// What a query, a form or a header says under a name.
+struct Parameter {
+  std::string name;
+  std::string value;
+
+  bool operator==(const Parameter&) const = default;
+};
+
+// The value of the first parameter of this name; empty when there is none.
+std::string_view Find(const std::vector<Parameter>& parameters, std::string_view name);
+
+// A time as headers write it: "Thu, 31 Dec 2026 12:00:00 GMT".
+std::string Date(time_t time);
+std::optional<time_t> ParseDate(std::string_view date);
 
 // Whether `word` can be a method or a header's name: letters, digits and a few signs, at least one.
 bool IsToken(std::string_view word);

@@ -2,6 +2,7 @@
 
 #include <sys/epoll.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "base/guard.h"
@@ -10,14 +11,16 @@
 
 namespace kesp::http {
 
-// Known to the server for as long as it lives.
+// Known to the server for as long as it lives. Made with the server's mutex held.
 struct Server::Connection {
-  Connection(Server& owner, uint64_t number, Stream accepted)
-      : server(owner), id(number), stream(std::move(accepted)) {}
+  Connection(Server& owner, uint64_t number, Stream accepted) : server(owner), id(number), stream(std::move(accepted)) {
+    ++server.held_[stream.peer()];
+  }
 
   ~Connection() {
     const std::unique_lock lock(server.mutex_);
     server.connections_.erase(id);
+    if (--server.held_[stream.peer()] == 0) server.held_.erase(stream.peer());
     server.changed_.notify_all();
   }
 
@@ -82,6 +85,8 @@ void Server::Serve(Stream stream) {
   std::shared_ptr<Connection> connection;
   {
     const std::unique_lock lock(mutex_);
+    const auto held = held_.find(stream.peer());
+    if (held != held_.end() && held->second >= std::max<size_t>(limits_.connections / 4, 1)) return;
     const uint64_t id = ++last_id_;
     connection = std::make_shared<Connection>(*this, id, std::move(stream));
     connections_.emplace(id, connection);

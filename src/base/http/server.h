@@ -23,7 +23,7 @@ struct Limits {
   Duration answer = std::chrono::seconds(180);   // for the whole answer, from the end of the request's header
   Duration idle = std::chrono::seconds(120);     // between two requests of a connection
   size_t header_size = 64 << 10;
-  size_t connections = 1000;  // at once; further ones wait
+  size_t connections = 1000;  // at once; further ones wait, but those of an address that holds a quarter are closed
 };
 
 // All operations may run at once from any thread.
@@ -61,6 +61,7 @@ class Server final {
   std::condition_variable_any changed_;
   uint64_t last_id_ = 0;
   std::map<uint64_t, std::weak_ptr<Connection>> connections_;
+  std::map<std::string, size_t> held_;  // the number of connections by the client's address
 
   Cancellation life_;
   Tasks tasks_;

@@ -27,10 +27,13 @@ using testing::MatchesRegex;
 using testing::Not;
 using testing::StartsWith;
 
-// A client that says exactly what the test wants.
+// A client that says exactly what the test wants, from any address of this machine.
 class Caller final {
  public:
-  explicit Caller(uint16_t port) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+  explicit Caller(uint16_t port, in_addr_t from = INADDR_LOOPBACK)
+      : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    const sockaddr_in own = {.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(from)}, .sin_zero = {}};
+    bind(socket_.get(), reinterpret_cast<const sockaddr*>(&own), sizeof own);
     const sockaddr_in address = {
         .sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
     const timeval patience = {.tv_sec = 20, .tv_usec = 0};
@@ -208,6 +211,20 @@ TEST(HttpServer, FramesAnswersItself) {
   EXPECT_THAT(caller.Receive("one"), MatchesRegex(header + header + "one"));
 }
 
+TEST(HttpServer, KeepsToTheLengthThatItTold) {
+  const Served served([](const Context&, Incoming& request, Reply& reply) {
+    reply.length = 6;
+    reply.body = "one";
+    EXPECT_TRUE(reply.Flush());
+    if (request.Path() == "/short") return;
+    reply.body = request.Path() == "/long" ? "two and more" : "two";
+  });
+  const auto get = [](std::string_view path) { return Format("GET {} HTTP/1.1\r\nHost: h\r\n\r\n", path); };
+  const std::string header = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\nDate: [^\r]+\r\n\r\n";
+  EXPECT_THAT(served.Ask("HEAD / HTTP/1.1\r\nHost: h\r\n\r\n" + get("/") + get("/long") + get("/short") + get("/")),
+              MatchesRegex(header + header + "onetwo" + header + "onetwo" + header + "one"));
+}
+
 // A client of HTTP/1.0 takes the end of the connection for that of the body.
 TEST(HttpServer, HalfAnAnswerNeverPassesForAll) {
   const log::Capture quiet;
@@ -350,13 +367,34 @@ TEST(HttpServer, FurtherConnectionsWaitForRoom) {
   const Served served(Served::Echo, {.connections = 2});
   const std::string request = "GET / HTTP/1.1\r\nHost: h\r\n\r\n";
   Caller first(served.port);
-  Caller second(served.port);
-  Caller third(served.port);
+  Caller second(served.port, INADDR_LOOPBACK + 1);
+  Caller third(served.port, INADDR_LOOPBACK + 2);
   for (Caller* caller : {&first, &second, &third}) caller->Send(request);
   EXPECT_THAT(first.Receive(" ."), StartsWith("HTTP/1.1 200 "));
   EXPECT_THAT(second.Receive(" ."), StartsWith("HTTP/1.1 200 "));
   second.Leave();
   EXPECT_THAT(third.Receive(" ."), StartsWith("HTTP/1.1 200 "));
+}
+
+TEST(HttpServer, AnAddressHoldsAQuarterOfThePlaces) {
+  const Served served(Served::Echo, {.connections = 8});
+  const std::string request = "GET / HTTP/1.1\r\nHost: h\r\n\r\n";
+  const auto answers = [&](Caller& caller) {
+    caller.Send(request);
+    return caller.Receive(" .").starts_with("HTTP/1.1 200 ");
+  };
+  Caller first(served.port);
+  Caller second(served.port);
+  EXPECT_TRUE(answers(first) && answers(second));
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(Caller(served.port).Receive(), "");
+  Caller other(served.port, INADDR_LOOPBACK + 1);
+  EXPECT_TRUE(answers(other) && answers(first));
+
+  first.Leave();
+  for (bool answered = false; !answered;) {  // once the server has seen it leave
+    Caller next(served.port);
+    answered = answers(next);
+  }
 }
 
 TEST(HttpServer, SaysWhyItCannotListen) {

@@ -29,11 +29,13 @@ struct Fault {
   std::optional<Response> instead = {};  // is answered, and nothing is done
   std::optional<std::string> raw = {};   // likewise these bytes, as they are; then it hangs up
   bool cut = false;                      // all is done, but the answer breaks off in the middle
+  bool mute = false;                     // all is done, but it hangs up without an answer
 };
 
 inline const Fault kSilence = {.wait = std::chrono::hours(1)};
 inline const Fault kHangUp = {.raw = ""};  // clients that had kept the connection ask again, unless it is for once
 inline const Fault kCut = {.cut = true};
+inline const Fault kMute = {.mute = true};
 
 inline Fault Refusal(int status, std::string body = "") {
   return {.instead = Response{.status = status, .body = std::move(body)}};
@@ -110,6 +112,7 @@ class TestService final {
     if (fault.raw) return HangUp(stream, *fault.raw);
 
     Response response = fault.instead ? *fault.instead : answer_(request);
+    if (fault.mute) return HangUp(stream, "");
     reply.status = response.status;
     reply.headers = std::move(response.headers);
     reply.body = std::move(response.body);

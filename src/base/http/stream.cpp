@@ -20,6 +20,7 @@
 #include <utility>
 
 #include "base/context.h"
+#include "base/http/address.h"
 
 namespace kesp::http {
 namespace {
@@ -94,12 +95,11 @@ Result<file::Handle> Bind(const addrinfo& place, const std::string& address) {
 
 // A socket that listens at "host:port".
 Result<file::Handle> ListenAt(const std::string& address) {
-  const size_t colon = address.rfind(':');
-  if (colon == std::string::npos) return Error("listen " + address + ": no port");
-  std::string host = address.substr(0, colon);
-  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
-  std::vector<std::pair<std::string, int>> hosts = {{host, AF_INET}, {host, AF_INET6}};  // "localhost" is 127.0.0.1
-  if (host.empty()) hosts = {{"::", AF_INET6}, {"0.0.0.0", AF_INET}};                    // the first takes IPv4 as well
+  const std::optional<Place> place = ParsePlace(address);
+  if (!place) return Error("listen " + address + ": no port");
+  std::vector<std::pair<std::string, int>> hosts = {{place->host, AF_INET},  // "localhost" is 127.0.0.1
+                                                    {place->host, AF_INET6}};
+  if (place->host.empty()) hosts = {{"::", AF_INET6}, {"0.0.0.0", AF_INET}};  // the first takes IPv4 as well
 
   int code = 0;
   for (const auto& [name, family] : hosts) {
@@ -107,7 +107,7 @@ Result<file::Handle> ListenAt(const std::string& address) {
     hints.ai_family = family;
     hints.ai_socktype = SOCK_STREAM;
     addrinfo* found = nullptr;
-    code = getaddrinfo(name.c_str(), address.c_str() + colon + 1, &hints, &found);
+    code = getaddrinfo(name.c_str(), place->port.c_str(), &hints, &found);
     if (code != 0) continue;
     const std::unique_ptr<addrinfo, void (*)(addrinfo*)> places(found, freeaddrinfo);
     file::Handle socket = TRY(Bind(*places, address));
