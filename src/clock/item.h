@@ -1,7 +1,8 @@
-// A timer or an alarm.
+// A timer or an alarm, and what people and time do to it.
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
@@ -10,6 +11,7 @@
 #include "base/duration.h"
 #include "base/json.h"
 #include "base/time.h"
+#include "core/window.h"
 
 namespace kesp::clock {
 
@@ -36,10 +38,10 @@ struct Item {
   Duration duration{};   // of a timer
   Time end;              // when it rings next; unset while paused
   Duration remaining{};  // of a paused timer
-  Time at;               // of an alarm: the time it was set for, which a snooze does not move
+  Time at;               // of an alarm: the time it was set for; with `rrule` its series
   std::string rrule;     // of an alarm that repeats
   std::string state;
-  bool snoozed = false;  // `end` comes from a snooze
+  bool snoozed = false;  // this one ring is not at `at`
   int64_t rings = 0;     // since it began to ring
   Time next_ring;
   std::string device;
@@ -57,5 +59,49 @@ Duration Left(const Item& item, const Time& now);
 // The days on which an alarm with this rule rings; none when it rings on the weekday of its time. Nothing for a rule
 // that no alarm can have: they repeat daily or on weekdays.
 std::optional<std::set<Weekday>> Weekdays(std::string_view rrule);
+
+// The payload of an error that says that the item, as it is now, cannot be changed so.
+struct NotPossible : Error::Detail {};
+
+// What people do to an item. `now` is shown in the clock's zone.
+using Change = std::function<Result<>(Item& item, const Time& now)>;
+
+Change Cancel();
+Change Stop();    // what rings
+Change Pause();   // a running timer
+Change Resume();  // a paused one
+Change Snooze(Duration span);
+Change SetLength(Duration length);  // of a timer, which starts anew
+
+// Gives an alarm another time, and a series with `rrule` another rule. Without one, a time on the day of the series'
+// next ring moves that ring alone; for any other day the series stays, and it takes an alarm of its own.
+Change MoveTo(Time time, std::string rrule);
+
+// Lets the rings of a series fall out that lie in `days`, the next one alone where these have no end. Those of later
+// days cannot.
+Change Skip(core::Window days = {});
+
+// The first ring from this time on; none when it does not ring any more.
+std::optional<Time> RingFrom(const Item& item, const Time& from);
+
+struct Ring {
+  Item item;  // as it is now
+  int64_t count = 1;
+  bool late = false;  // by more than a minute
+};
+
+struct Rules {
+  Duration every = std::chrono::minutes(1);      // between the rings of one item
+  int64_t repeats = 3;                           // rings, until it is silent by itself
+  Duration max_late = std::chrono::minutes(30);  // what comes later is missed in silence
+};
+
+// When Advance has work to do; unset for never.
+Time DueAt(const Item& item);
+
+// What time has done to the item by `now`: it rings, rings again, ends, or goes on with its series.
+std::optional<Ring> Advance(Item& item, const Time& now, const Rules& rules);
+
+bool IsActive(const Item& item);
 
 }  // namespace kesp::clock

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/http/url.h"
 #include "base/text.h"
 
 namespace kesp::capture {
@@ -24,23 +25,6 @@ Mode ModeOf(std::string_view name) {
   return mode != std::end(kModes) ? *mode : kCar;
 }
 
-// As a value in a URL's query.
-std::string Encode(std::string_view text) {
-  std::string encoded;
-  for (const char byte : text) {
-    const bool is_plain = ('a' <= byte && byte <= 'z') || ('A' <= byte && byte <= 'Z') ||
-                          ('0' <= byte && byte <= '9') || std::string_view("-_.~").contains(byte);
-    if (is_plain) {
-      encoded += byte;
-    } else if (byte == ' ') {
-      encoded += '+';
-    } else {
-      encoded += Format("%{:02X}", static_cast<unsigned char>(byte));
-    }
-  }
-  return encoded;
-}
-
 }  // namespace
 
 Result<std::string> MapLinks::Execute(const Context& ctx, std::string_view, const core::Action& action) {
@@ -48,33 +32,25 @@ Result<std::string> MapLinks::Execute(const Context& ctx, std::string_view, cons
   const std::string_view destination = text::Trim(spoken);
   if (destination.empty()) return Error("maps: no destination");
   const std::string link = Link(destination, action.params.Text("mode"));
-  if (options_.ntfy_url.empty() || !Push(ctx, destination, link)) return link;
-  return "push:" + link;
+  const Notice notice = {.text = Format("Route: {}", destination),
+                         .title = "Route",
+                         .tags = "world_map",
+                         .urgent = false,
+                         .link = link,
+                         .label = "Navigation starten"};
+  const bool is_pushed = options_.push && options_.push->Send(ctx, notice);
+  return is_pushed ? "push:" + link : link;
 }
 
 std::string MapLinks::Link(std::string_view destination, std::string_view mode) const {
-  const std::string to = Encode(destination);
-  const std::string from = Encode(options_.origin);
+  const std::string to = http::EncodeValue(destination);
+  const std::string from = http::EncodeValue(options_.origin);
   if (text::EqualIgnoringCase(options_.provider, "google")) {
     return Format("https://www.google.com/maps/dir/?api=1&destination={}{}{}&travelmode={}", to,
                   from.empty() ? "" : "&origin=", from, ModeOf(mode).google);
   }
   return Format("https://maps.apple.com/?daddr={}&dirflg={}{}{}", to, ModeOf(mode).apple,
                 from.empty() ? "" : "&saddr=", from);
-}
-
-Result<> MapLinks::Push(const Context& ctx, std::string_view destination, const std::string& link) const {
-  http::Request request = {"POST", options_.ntfy_url, {}, Format("Route: {}", destination)};
-  request.headers = {
-      {"Title", "Route"},
-      {"Click", link},
-      {"Tags", "world_map"},
-      {"Actions", "view, Navigation starten, " + link},
-  };
-  if (!options_.ntfy_token.empty()) request.headers.push_back({"Authorization", "Bearer " + options_.ntfy_token});
-  const http::Reader answer = TRY(options_.client.Open(ctx, std::move(request)));
-  if (answer.status() >= 300) return Error(Format("ntfy: HTTP {}", answer.status()));
-  return {};
 }
 
 }  // namespace kesp::capture

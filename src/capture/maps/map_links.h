@@ -1,12 +1,14 @@
 // Makes a route link of a spoken destination, and sends it to the user's phone when there is a push topic.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
-#include "base/http/client.h"
 #include "capability/target.h"
+#include "capture/push/push.h"
 
 namespace kesp::capture {
 
@@ -14,11 +16,9 @@ namespace kesp::capture {
 class MapLinks final : public capability::Target {
  public:
   struct Options {
-    std::string provider;    // "google" in any letter case; every other word stands for Apple Maps
-    std::string origin;      // where routes start; the phone's own position when empty
-    std::string ntfy_url;    // of the ntfy topic to publish to; no push when empty
-    std::string ntfy_token;  // for the topic, when it needs one
-    http::Client client{{.limit = std::chrono::seconds(5)}};
+    std::string provider;           // "google" in any letter case; every other word stands for Apple Maps
+    std::string origin = {};        // where routes start; the phone's own position when empty
+    std::optional<Push> push = {};  // sends the link to the phone
   };
 
   explicit MapLinks(Options options) : options_(std::move(options)) {}
@@ -34,8 +34,6 @@ class MapLinks final : public capability::Target {
   std::string Link(std::string_view destination, std::string_view mode) const;
 
  private:
-  Result<> Push(const Context& ctx, std::string_view destination, const std::string& link) const;
-
   const Options options_;
 };
 

@@ -78,8 +78,9 @@ class MapPushTest : public testing::Test {
     address_ = Format("http://127.0.0.1:{}", server_->Listen("127.0.0.1:0").value());
   }
 
-  std::string Push(MapLinks::Options options) {
-    return MapLinks(std::move(options))
+  static std::string Pushed(Push::Options options) {
+    options.attempts = 1;
+    return MapLinks({.push = Push(std::move(options))})
         .Execute(Context().Within(20s), "", Route({{"destination", " Café & Bar "}, {"mode", "walk"}}))
         .value();
   }
@@ -92,7 +93,7 @@ class MapPushTest : public testing::Test {
 
 TEST_F(MapPushTest, OffersTheLinkOnThePhone) {
   for (const std::string token : {"", "secret"}) {
-    EXPECT_EQ(Push({.ntfy_url = address_ + "/200", .ntfy_token = token}), std::string("push:") + kLink);
+    EXPECT_EQ(Pushed({.url = address_ + "/200", .token = token}), std::string("push:") + kLink);
     EXPECT_EQ(bodies_.Pop(Context()).value(), "Route: Café & Bar");
     const http::Headers headers = headers_.Pop(Context()).value();
     EXPECT_EQ(http::Find(headers, "Title"), "Route");
@@ -105,17 +106,17 @@ TEST_F(MapPushTest, OffersTheLinkOnThePhone) {
 
 TEST_F(MapPushTest, WhatTheTopicAcceptedIsOnThePhone) {
   const log::Capture logged;  // of the server's exception
-  EXPECT_EQ(Push({.ntfy_url = address_ + "/200/cut"}), std::string("push:") + kLink);
-  EXPECT_EQ(Push({.ntfy_url = address_ + "/403/cut"}), kLink);
+  EXPECT_EQ(Pushed({.url = address_ + "/200/cut"}), std::string("push:") + kLink);
+  EXPECT_EQ(Pushed({.url = address_ + "/403/cut"}), kLink);
   server_.reset();
 }
 
 TEST_F(MapPushTest, AFailedPushLeavesTheLink) {
-  for (const char* path : {"/403", "/500", "/moved"}) EXPECT_EQ(Push({.ntfy_url = address_ + path}), kLink) << path;
-  EXPECT_EQ(Push({.ntfy_url = address_ + "/silent", .client = http::Client({.limit = 50ms})}), kLink);
+  for (const char* path : {"/403", "/500", "/moved"}) EXPECT_EQ(Pushed({.url = address_ + path}), kLink) << path;
+  EXPECT_EQ(Pushed({.url = address_ + "/silent", .client = http::Client({.limit = 50ms})}), kLink);
   server_.reset();
-  EXPECT_EQ(Push({.ntfy_url = address_ + "/200"}), kLink) << "nobody there";
-  EXPECT_EQ(Push({.ntfy_url = "no address"}), kLink);
+  EXPECT_EQ(Pushed({.url = address_ + "/200"}), kLink) << "nobody there";
+  EXPECT_EQ(Pushed({.url = "no address"}), kLink);
 }
 
 }  // namespace

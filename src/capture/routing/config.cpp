@@ -51,20 +51,9 @@ Result<> RefuseSecrets(const json::Object& members) {
   return {};
 }
 
-Result<Duration> ReadTimeout(const json::Value& value) {
-  if (value.IsNull()) return Duration();
-  const std::string* text = value.Text();
-  if (text == nullptr) return Error("expected a duration string such as \"5s\"");
-  const Result<Duration> span = ParseDuration(*text);
-  if (!span || *span <= Duration()) return Error("invalid duration " + Quote(*text));
-  return *span;
-}
-
 Result<WebhookSpec> ReadWebhook(json::Object members) {
-  const Duration timeout = TRY(ReadTimeout(members["timeout"]));
-  members.Remove("timeout");
   WebhookSpec spec = TRY(json::FromValue<WebhookSpec>(std::move(members)));
-  spec.timeout = timeout;
+  if (spec.timeout && *spec.timeout <= Duration()) return Error("invalid duration " + Quote(ToText(*spec.timeout)));
   if (!http::IsAddress(spec.url)) return Error(Format("url {}: an http(s) URL is required", Quote(spec.url)));
   if (!spec.token_file.empty() && !spec.token_env.empty()) return Error("token_file and token_env are exclusive");
   return spec;
@@ -231,6 +220,7 @@ JSON_FIELDS(WebhookSpec, kNoOtherKeys,
             Field("url", &WebhookSpec::url),
             Field("token_file", &WebhookSpec::token_file),
             Field("token_env", &WebhookSpec::token_env),
+            Field("timeout", &WebhookSpec::timeout),
             Field("traits", &WebhookSpec::traits))
 
 JSON_FIELDS(MarkdownSpec, kNoOtherKeys,

@@ -9,7 +9,7 @@
 #include <variant>
 #include <vector>
 
-#include "base/duration.h"
+#include "base/duration_text.h"
 #include "base/json.h"
 #include "capability/capability.h"
 #include "core/request.h"
@@ -54,7 +54,7 @@ struct WebhookSpec {
   std::string url;
   std::string token_file;  // at most one of the two is set
   std::string token_env;
-  Duration timeout{};                                    // the target's own when zero
+  std::optional<DurationText> timeout;                   // the target's own without one
   std::optional<std::vector<capability::Trait>> traits;  // exactly these, when given
 };
 const json::Table& JsonTable(const WebhookSpec*);

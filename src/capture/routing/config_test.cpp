@@ -145,9 +145,9 @@ TEST(RoutingConfig, NamesTheFaultOfABrokenFile) {
       {R"({"kind": "webhook", "url": "https://"})", R"(url "https://": an http(s) URL is required)"},
       {R"({"kind": "webhook", "url": "https://a.example", "token_file": "a", "token_env": "b"})",
        "token_file and token_env are exclusive"},
-      {R"({"kind": "webhook", "timeout": 5})", R"(expected a duration string such as "5s")"},
+      {R"({"kind": "webhook", "timeout": 5})", R"(timeout: expected a duration string such as "5s")"},
       {R"({"kind": "webhook", "timeout": "0s"})", R"(invalid duration "0s")"},
-      {R"({"kind": "webhook", "timeout": "5"})", R"(invalid duration "5")"},
+      {R"({"kind": "webhook", "timeout": "5"})", R"(timeout: invalid duration "5")"},
 
       {R"({"kind": "markdown"})", "dir missing"},
       {R"({"kind": "linear"})", "team missing"},

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "lang/time/language.h"
+#include "lang/time/named_days.h"
 
 namespace kesp::lang::time {
 namespace {
@@ -158,6 +159,38 @@ TEST(Holidays, LanguagesNameTheirOwnHolidays) {
       EXPECT_TRUE(known(relation.holiday)) << relation.holiday;
       EXPECT_TRUE(known(relation.counted_from)) << relation.counted_from;
     }
+  }
+}
+
+TEST(Holidays, AreAskedForByName) {
+  const struct {
+    std::string_view date;
+    std::vector<std::string_view> names;
+  } days[] = {
+      {"2026-12-25", {"Weihnachten", "christmas day", " zu Weihnachten?"}},
+      {"2027-01-01", {"Neujahr", "New Year’s Day"}},
+      {"2026-05-10", {"zum Muttertag?", "Mother's Day"}},
+      {"2026-07-04", {"the fourth of July"}},
+      {"2026-04-05", {"Ostern", "Easter Sunday"}},
+      {"2026-04-03", {"Karfreitag", "Good Friday"}},
+      {"2026-05-14", {"Vatertag", "Christi Himmelfahrt"}},
+      {"2026-06-04", {"Fronleichnam"}},
+      {"2026-06-21", {"father's day"}},
+      {"2026-05-25", {"Memorial Day", "Pfingstmontag"}},
+      {"2026-09-07", {"Labor Day"}},
+      {"2026-11-18", {"Buß- und Bettag"}},
+      {"2026-11-26", {"Thanksgiving"}},
+  };
+  for (const auto& [date, names] : days) {
+    for (const std::string_view name : names) {
+      const auto day = NamedDay(name, Day("2026-03-11"));
+      EXPECT_EQ(day ? ToText(*day) : "", date) << name;
+      EXPECT_EQ(NamedDay(name, *day), day) << name << " is asked for on the day itself";
+      EXPECT_GT(NamedDay(name, *day + 1), *day + 300) << name;
+    }
+  }
+  for (const std::string_view other : {"", "?", "the ", "Urlaub", "Ostern 2030"}) {
+    EXPECT_FALSE(NamedDay(other, Day("2026-03-11"))) << other;
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "lang/time/durations.h"
 #include "lang/time/words.h"
 
 namespace kesp::lang::time {
@@ -94,6 +95,11 @@ std::optional<std::string> Value(std::string_view kind, std::string_view text, c
     }
   }
   return {};
+}
+
+// The same for one that is there already, which may also become later or longer.
+std::optional<std::string> NewValue(std::string_view kind, std::string_view text, const ClockSpeech& speech) {
+  return Difference(text, speech.duration) ? std::optional<std::string>(text) : Value(kind, text, speech);
 }
 
 std::string_view ValueSpan(std::string_view kind) { return kind == kTimer ? "duration" : "time"; }
@@ -192,7 +198,7 @@ std::optional<Intent> Change(const ClockPhrase& phrase, const ClockSpeech& speec
   const std::string sentence = phrase.Sentence();
   const auto match = speech.change.Find(sentence);
   if (!match) return {};
-  const auto value = Value(phrase.kind, (*match)["value"], speech);
+  const auto value = NewValue(phrase.kind, (*match)["value"], speech);
   if (!value) return {};
   return Command("clock.change", {{"kind", phrase.kind}, {"name", phrase.name}, {ValueSpan(phrase.kind), *value}});
 }
@@ -240,7 +246,7 @@ std::optional<Intent> Set(ClockPhrase phrase, const ClockSpeech& speech) {
   const bool is_definite = command->Has("definite");
   std::optional<std::string> value = "";
   if (!said.empty()) {
-    value = Value(phrase.kind, said, speech);
+    value = is_definite ? NewValue(phrase.kind, said, speech) : Value(phrase.kind, said, speech);
   } else if (!command->Has("verb") || is_definite) {
     return {};
   }

@@ -78,6 +78,31 @@ inline void ExpectWindows(const Asked& window_of, std::string_view now, const st
   core::Expect(told, cases);
 }
 
+using Mover = std::function<Result(std::string_view phrase, const core::Event& event, const Time& now, const Options&)>;
+
+// Where an event goes from `start` and `end`, which are days for one of whole days: "2026-03-12T15:00..T16:00", with
+// "all day" behind days and "?" behind what is asked about.
+inline void ExpectMoves(const Mover& moved, std::string_view now, std::string_view start, std::string_view end,
+                        const std::vector<core::Case>& cases) {
+  SCOPED_TRACE(Format("said at {} of {} to {}", now, start, end));
+  const Time reference = *ParseRfc3339(now);
+  const auto at = [&](std::string_view reading) {
+    const std::string text = Format("{}{}", reading, reading.size() == 10 ? "T00:00" : "");
+    return Time::At(ParseRfc3339(text + ":00Z")->Reading(), reference.zone());
+  };
+  const core::Event event = {.start = at(start), .end = at(end), .all_day = start.size() == 10};
+  const auto told = [&](std::string_view phrase) -> std::string {
+    const Result result = moved(phrase, event, reference, {.location = reference.zone()});
+    const bool is_asked = core::Rank(result.certainty) >= core::Rank(core::certainty::kAmbiguous);
+    if (is_asked || !result.start || !result.end) return "?";
+    const std::string from = Shown(*result.start);
+    const std::string to = Shown(*result.end);
+    if (result.type == type::kAllDay) return Format("{}..{} all day", from.substr(0, 10), to.substr(0, 10));
+    return Format("{}..{}", from, from.substr(0, 10) == to.substr(0, 10) ? to.substr(10) : to);
+  };
+  core::Expect(told, cases);
+}
+
 // Each utterance has its time phrase in brackets, as in "ruf Anna [morgen] an".
 inline void ExpectFound(const Finder& find, std::string_view now, std::span<const std::string_view> marked) {
   for (const std::string_view expected : marked) {

@@ -146,6 +146,7 @@ TEST(Alarms, WakePeopleInTheMorning) {
          {{"point 2026-03-12T07:00 assumption_relevant U3 | point 2026-03-11T19:00", {"um 7", "sieben"}},
           {"point 2026-03-12T07:30 assumption_relevant U5 U3 | point 2026-03-11T19:30", {"halb acht"}},
           {"point 2026-03-11T18:00 assumption_relevant U3 | point 2026-03-12T06:00", {"um 6"}},
+          {"point 2026-03-12T06:30 assumption_relevant U5 U3 | point 2026-03-11T18:30", {"um halb sieben"}},
           {"point 2026-03-11T12:00 assumption_relevant U3 | point 2026-03-12T00:00", {"um 12"}},
           {"point 2026-03-11T19:00 assumption_minor U3 R2", {"heute um 7"}},
           {"point 2026-03-11T19:00 sure T1 U2", {"um 7 Uhr abends"}},
@@ -155,6 +156,10 @@ TEST(Alarms, WakePeopleInTheMorning) {
           {"recurrence 2026-03-12T07:00 FREQ=DAILY assumption_minor Q1 U3", {"jeden Tag um 7"}},
           {"recurrence 2026-03-12T04:30 FREQ=DAILY assumption_minor Q1 U3", {"täglich um halb fünf"}},
           {"recurrence 2026-03-11T15:00 FREQ=DAILY assumption_minor Q1 U3", {"täglich um 3"}}});
+  Expect(kGerman, kAlarm, "2026-03-11T17:10:00+01:00",
+         {{"point 2026-03-12T06:00 assumption_relevant U3 | point 2026-03-11T18:00", {"um 6"}},
+          {"point 2026-03-12T05:30 assumption_relevant U5 U3 | point 2026-03-11T17:30", {"um halb sechs"}},
+          {"point 2026-03-12T03:30 assumption_relevant U5 U3 | point 2026-03-12T15:30", {"um halb vier"}}});
   Expect(kGerman, kAlarm, "2026-03-11T22:30:00+01:00",
          {{"point 2026-03-12T05:00 assumption_relevant U3 | point 2026-03-12T17:00", {"um fünf"}},
           {"point 2026-03-12T03:00 assumption_relevant U3 | point 2026-03-12T15:00", {"um 3"}},

@@ -52,6 +52,16 @@ std::string Normal(std::string_view text) {
   return text::OneLine(lower);
 }
 
+// Behind a length.
+constexpr ValueWord kDirections[] = {
+    {" nach hinten", 1}, {" nach vorne", -1}, {" nach vorn", -1}, {" vor", -1},    {" später", 1},   {" länger", 1},
+    {" mehr", 1},        {" früher", -1},     {" eher", -1},      {" kürzer", -1}, {" weniger", -1}, {" later", 1},
+    {" longer", 1},      {" more", 1},        {" earlier", -1},   {" sooner", -1}, {" shorter", -1}, {" less", -1},
+};
+
+// Before a length they say the same as "später".
+constexpr std::string_view kDifferenceLeads[] = {"add", "back", "by", "um"};
+
 }  // namespace
 
 std::optional<int> Find(std::span<const ValueWord> words, std::string_view word) {
@@ -109,6 +119,21 @@ std::optional<Duration> SumOfLengths(std::string_view text, std::string_view con
   }
   if (sum == Duration(0)) return std::nullopt;
   return sum;
+}
+
+std::optional<Duration> Difference(std::string_view text,
+                                   const std::function<std::optional<Duration>(std::string_view text)>& length) {
+  const std::string lower = text::Lower(text::Trim(text));
+  std::string_view rest = lower;
+  bool is_difference = false;
+  for (const std::string_view lead : kDifferenceLeads) is_difference |= Take(rest, lead);
+  const auto* const direction =
+      std::ranges::find_if(kDirections, [rest](const ValueWord& each) { return rest.ends_with(each.word); });
+  const bool has_direction = direction != std::end(kDirections);
+  if (has_direction) rest.remove_suffix(direction->word.size());
+  if (!is_difference && !has_direction) return std::nullopt;
+  const std::optional<Duration> span = length(rest);
+  return span ? std::optional(*span * (has_direction ? direction->value : 1)) : std::nullopt;
 }
 
 }  // namespace kesp::lang::time

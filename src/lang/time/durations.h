@@ -2,6 +2,7 @@
 // its words and turns of phrase. The text still to be read is in lower case, with single blanks between its words.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -41,5 +42,10 @@ using TakeLength = std::optional<Duration> (*)(std::string_view& rest);
 // The sum of all lengths in a text as it was said, between which `conjunction` or a comma may stand. More than nothing
 // and at most a day; none for any other text.
 std::optional<Duration> SumOfLengths(std::string_view text, std::string_view conjunction, TakeLength take);
+
+// How much later or longer something is to be than it was: "eine Stunde später", "um 10 Minuten", "5 minutes less".
+// Below zero for earlier and shorter, none for any other text. `length` reads lengths of time.
+std::optional<Duration> Difference(std::string_view text,
+                                   const std::function<std::optional<Duration>(std::string_view text)>& length);
 
 }  // namespace kesp::lang::time

@@ -204,7 +204,11 @@ TEST(Grammar, Series) {
       German(),
       {
           {"rec=daily 1", {"täglich", "jeden Tag", "täglich einmal"}},
-          {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags"}},
+          {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags", "unter der Woche"}},
+          {"rec=weekly 1 sat sun", {"jedes Wochenende", "samstags und sonntags"}},
+          {"rec=weekly 1 mon wed fri",
+           {"montags, mittwochs und freitags", "jeden Montag, Mittwoch und Freitag",
+            "jeden Montag, jeden Mittwoch, und jeden Freitag"}},
           {"rec=weekly 1 sun", {"sonntags", "jeden Sonntag"}},
           {"rec=daily 3", {"alle drei Tage", "jeden dritten Tag"}},
           {"rec=weekly 2", {"alle 2 Wochen", "jede zweite Woche"}},

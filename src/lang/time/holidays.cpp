@@ -44,10 +44,13 @@ bool FallsOn(const CivilDay& day, const Holiday& holiday) {
 
 }  // namespace
 
-CivilDay Holidays::Next(std::string_view name, const CivilDay& from) const {
-  const Holiday& holiday = *std::ranges::find(days_, name, &Holiday::name);
+CivilDay NextDate(const Holiday& holiday, const CivilDay& from) {
   const CivilDay date = DateIn(from.year(), holiday);
   return date < from ? DateIn(from.year() + 1, holiday) : date;
+}
+
+CivilDay Holidays::Next(std::string_view name, const CivilDay& from) const {
+  return NextDate(*std::ranges::find(days_, name, &Holiday::name), from);
 }
 
 bool Holidays::IsPublic(const CivilDay& day) const {

@@ -19,6 +19,9 @@ struct Holiday {
   std::optional<Weekday> weekday = {};
 };
 
+// The first date of this holiday on or after `from`.
+CivilDay NextDate(const Holiday& holiday, const CivilDay& from);
+
 // All operations may run at once from any thread.
 class Holidays final {
  public:

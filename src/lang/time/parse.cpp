@@ -1,6 +1,7 @@
 #include "lang/time/parse.h"
 
 #include "lang/time/grammar.h"
+#include "lang/time/moved.h"
 #include "lang/time/tokens.h"
 
 namespace kesp::lang::time {
@@ -14,16 +15,33 @@ void LeaveHalfOpen(Phrase& phrase) {
   }
 }
 
+// `resolve` gives the answer to the phrase that was read.
+template <class Resolve>
+Result Read(std::string_view phrase, const Language& language, Resolve resolve) {
+  const Tokens tokens(phrase, language);
+  auto parsed = ReadPhrase(tokens, language);
+  if (parsed) LeaveHalfOpen(*parsed);
+  Result result = parsed ? resolve(*parsed) : NotUnderstood(parsed.error());
+  result.normalized = tokens.Joined();
+  return result;
+}
+
 }  // namespace
 
 Result Parse(std::string_view phrase, const Time& now, core::TimeKind kind, const Options& options,
              const Language& language) {
-  const Tokens tokens(phrase, language);
-  auto parsed = ReadPhrase(tokens, language);
-  if (parsed) LeaveHalfOpen(*parsed);
-  Result result = parsed ? Resolver(language, now, kind, options).Resolve(*parsed) : NotUnderstood(parsed.error());
-  result.normalized = tokens.Joined();
-  return result;
+  const Resolver resolver(language, now, kind, options);
+  return Read(phrase, language, [&](const Phrase& read) { return resolver.Resolve(read); });
+}
+
+Result ParseMove(std::string_view phrase, const core::Event& event, const Time& now, const Options& options,
+                 const Language& language) {
+  const Resolver resolver(language, now, core::TimeKind::kAppointment, options);
+  return Read(phrase, language, [&](const Phrase& read) {
+    Result result = resolver.Resolve(Completed(resolver, read, event));
+    AddLength(resolver, event, result);
+    return result;
+  });
 }
 
 }  // namespace kesp::lang::time

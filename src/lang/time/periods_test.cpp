@@ -104,9 +104,9 @@ TEST(Series, RemindOnEachDayOfARange) {
            {"vom 3. bis 5. Mai"}}});
 }
 
-TEST(Series, RemindAtTheNextReadingOfTheHour) {
+TEST(Series, RemindInTheMorningRather) {
   const std::vector<core::Case> cases = {
-      {"recurrence 2026-03-11T19:00 FREQ=DAILY assumption_relevant Q1 U3 | recurrence 2026-03-12T07:00 FREQ=DAILY",
+      {"recurrence 2026-03-12T07:00 FREQ=DAILY assumption_relevant Q1 U3 | recurrence 2026-03-11T19:00 FREQ=DAILY",
        {"täglich um 7", "jeden Tag um 7 Uhr"}},
       {"recurrence 2026-03-11T15:00 FREQ=DAILY assumption_minor Q1 U3", {"täglich um 3"}},
       {"recurrence 2026-03-11T12:30 FREQ=DAILY assumption_minor Q1 U3", {"täglich um halb eins"}},
@@ -118,7 +118,7 @@ TEST(Series, RemindAtTheNextReadingOfTheHour) {
       {"recurrence 2026-03-13T00:00 FREQ=WEEKLY;BYDAY=FR sure Q1", {"jeden Freitag um Mitternacht"}}};
   Expect(kGerman, TimeKind::kReminder, kWednesday, cases);
   Expect(kGerman, TimeKind::kReminder, kWednesday,
-         {{"recurrence 2026-03-11T19:00 FREQ=DAILY assumption_minor Q1 U3 | recurrence 2026-03-12T07:00 FREQ=DAILY",
+         {{"recurrence 2026-03-12T07:00 FREQ=DAILY assumption_minor Q1 U3 | recurrence 2026-03-11T19:00 FREQ=DAILY",
            {"täglich um 7"}}},
          {.bare_hour_reminder_silent = true});
   Expect(kGerman, TimeKind::kReminder, "2026-03-28T20:00:00+01:00",

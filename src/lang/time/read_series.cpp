@@ -1,3 +1,4 @@
+#include "base/contains.h"
 #include "lang/time/reader.h"
 
 namespace kesp::lang::time {
@@ -5,7 +6,7 @@ namespace {
 
 using enum RecSpec::Freq;
 
-enum class Tells : uint8_t { kNothing, kWorkdays, kInterval, kWhichWeekday, kDayOfMonth, kDate };
+enum class Tells : uint8_t { kNothing, kWorkdays, kWeekend, kInterval, kWhichWeekday, kDayOfMonth, kDate };
 
 // The first that fits wins.
 constexpr struct SeriesForm {
@@ -16,6 +17,8 @@ constexpr struct SeriesForm {
 } kForms[] = {
     {"täglich|taeglich", kDaily},
     {"werktags|wochentags", kWeekly, Tells::kWorkdays},
+    {"unter der woche", kWeekly, Tells::kWorkdays},
+    {"E wochenende", kWeekly, Tells::kWeekend},
     {"A", kWeekly},
     {"alle N tag|tage", kDaily, Tells::kInterval},
     {"alle N woche|wochen A", kWeekly, Tells::kInterval},
@@ -38,6 +41,9 @@ constexpr struct SeriesForm {
     {"E jahr am?", kYearly, Tells::kDate},
 };
 
+// "montags, mittwochs und freitags", "jeden Montag und jeden Mittwoch"
+constexpr Form kOtherDays[] = {",|und und? E? W", ",|und und? A"};
+
 int LongestInterval(RecSpec::Freq freq) {
   if (freq == kMonthly) return kLongestMonths;
   return freq == kWeekly ? kLongestDays / 7 : kLongestDays;
@@ -56,11 +62,22 @@ bool Note(const SeriesForm& form, const Match& match, RecSpec& rec) {
     case Tells::kWorkdays:
       rec.by_day = {Weekday::monday, Weekday::tuesday, Weekday::wednesday, Weekday::thursday, Weekday::friday};
       return true;
+    case Tells::kWeekend: rec.by_day = {Weekday::saturday, Weekday::sunday}; return true;
     default: return true;
   }
 }
 
 }  // namespace
+
+size_t Reader::ReadOtherDays(size_t k, std::vector<Weekday>& days) const {
+  for (const Form& form : kOtherDays) {
+    const Match match = Find(form, k);
+    if (!match || Contains(days, *match.weekday)) continue;
+    days.push_back(*match.weekday);
+    return ReadOtherDays(k + match.length, days);
+  }
+  return k;
+}
 
 bool Reader::ReadSeries() {
   if (phrase_.rec) return false;
@@ -72,6 +89,7 @@ bool Reader::ReadSeries() {
     if (!Note(form, match, rec)) continue;
 
     size_t length = match.length;
+    if (form.freq == kWeekly && match.weekday) length = ReadOtherDays(length, rec.by_day);
     if (form.tells == Tells::kDate) {
       const Said<DaySpec> date = DateAt(length);
       if (!date || date.value.month == 0) return false;

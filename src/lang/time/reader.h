@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "lang/time/form.h"
 #include "lang/time/phrase.h"
@@ -101,6 +102,7 @@ class Reader final {
   bool TakePeriod(size_t tokens, const PeriodSpec& period);
   bool TakeClock(size_t tokens, const ClockSpec& clock);
 
+  size_t ReadOtherDays(size_t k, std::vector<Weekday>& days) const;  // of a series; gives the place behind them
   bool TakeWeeks(size_t tokens, const DaySpec& offset);
   bool IsQuarter(size_t k) const;
   bool ReadDayFromHoliday();

@@ -85,7 +85,9 @@ Said Read(const Resolver& resolver, const ClockSpec& clock, Daypart daypart, con
       .rules = {clock.rule, "U3"},
       .either = true,
   };
-  const bool may_end_nap = !day && morning >= 1 && morning <= 6;
+  // By day people also nap, in the evening they think of the next morning.
+  const bool is_evening = resolver.now.Reading().hour() >= 17;
+  const bool may_end_nap = !day && morning >= 1 && 60 * morning + clock.m <= (is_evening ? 3 * 60 + 59 : 6 * 60);
   if (resolver.kind == core::TimeKind::kAlarm && !may_end_nap) said.hour = AlarmHour(clock);
   return said;
 }

@@ -138,13 +138,14 @@ std::expected<Bounds, Result> ReadBounds(const Resolver& resolver, const Phrase&
   return bounds;
 }
 
-// The time of day of a series: one hour, or two between which the phrase leaves the choice.
+// The time of day of a series: one hour, or two between which the phrase leaves the choice, the likelier first. It does
+// not hang on the hour at which somebody speaks: "jeden Tag um 9" is the morning's also at ten.
 struct Hours {
   std::vector<int> hours;
   int minute = 0;
   core::Certainty certainty;
   std::vector<std::string_view> rules = {};
-  bool is_next = false;  // of two hours the next one is likeliest
+  bool offers_other = false;  // of two hours
 };
 
 Hours ReadBareHour(const Resolver& resolver, const ClockSpec& clock) {
@@ -174,7 +175,7 @@ Hours ReadHours(const Resolver& resolver, const Phrase& phrase) {
   return {{9}, 0, kMinor};
 }
 
-// One answer for each hour at which the series happens at all, the next one first.
+// One answer for each hour at which the series happens at all.
 std::vector<Result> ReadSeries(const Resolver& resolver, const Phrase& phrase, const Bounds& bounds,
                                const Hours& time) {
   const std::string rrule = RRule(*phrase.rec, bounds.end ? UntilText(*bounds.end) : "", phrase.count);
@@ -189,7 +190,6 @@ std::vector<Result> ReadSeries(const Resolver& resolver, const Phrase& phrase, c
     result.dtstart = start;
     if (resolver.kind == core::TimeKind::kAppointment) result.end = EndOf(resolver, phrase, *start);
   }
-  std::ranges::sort(found, {}, &Result::dtstart);
   return found;
 }
 
@@ -201,7 +201,7 @@ Result Choose(const Resolver& resolver, std::vector<Result> found, const Hours& 
   Result result = std::move(found.front());
   result.certainty = time.certainty;
   for (Result& other : std::span(found).subspan(1)) {
-    if (!time.is_next || *other.dtstart - resolver.now > std::chrono::hours(24)) continue;
+    if (!time.offers_other || *other.dtstart - resolver.now > std::chrono::hours(24)) continue;
     result.alternatives.push_back(std::move(other));
     if (!resolver.options.bare_hour_reminder_silent) result.certainty = kRelevant;
   }

@@ -16,10 +16,17 @@ std::string Told(const Result& reading) {
                 start.minute());
 }
 
-core::TimeValue ValueOf(Result result) {
+// The end of the last day, of several; none for one day and for a clock time.
+std::optional<Time> EndOfDays(const Result& result, const Zone& zone) {
+  const std::optional<CivilDay> last = ParseDay(result.to);
+  if (!last || result.start || result.to <= result.from) return std::nullopt;
+  return Time::At(CivilSecond(*last + 1), zone);
+}
+
+core::TimeValue ValueOf(Result result, const Zone& zone) {
   core::TimeValue value = {.type = std::move(result.type),
                            .start = result.start ? result.start : result.dtstart,
-                           .end = result.end,
+                           .end = result.end ? result.end : EndOfDays(result, zone),
                            .date = std::move(result.date),
                            .rrule = std::move(result.rrule),
                            .certainty = std::move(result.certainty),
@@ -46,15 +53,20 @@ std::optional<core::TimeResolver::Extraction> Times::Extract(std::string_view te
   if (!found) return std::nullopt;
   const size_t start = StartOf(found->phrase, text);
   const std::string rest = Format("{} {}", text.substr(0, start), text.substr(start + found->phrase.size()));
-  return Extraction{std::string(found->phrase), text::OneLine(rest), ValueOf(std::move(found->result))};
+  return Extraction{std::string(found->phrase), text::OneLine(rest),
+                    ValueOf(std::move(found->result), options_.location.value_or(reference.zone()))};
 }
 
 core::TimeValue Times::Resolve(std::string_view phrase, const Time& reference, core::TimeKind kind) const {
-  return ValueOf(grammar_.parse(phrase, reference, kind, options_));
+  return ValueOf(grammar_.parse(phrase, reference, kind, options_), options_.location.value_or(reference.zone()));
 }
 
 std::optional<core::Window> Times::WindowOf(std::string_view phrase, const Time& reference) const {
   return grammar_.window(phrase, reference, options_);
+}
+
+core::TimeValue Times::Moved(std::string_view phrase, const core::Event& event, const Time& reference) const {
+  return ValueOf(grammar_.moved(phrase, event, reference, options_), options_.location.value_or(reference.zone()));
 }
 
 std::optional<fastpath::TimeExtractor::Phrase> Times::FindTime(std::string_view text, core::TimeKind kind,

@@ -18,6 +18,7 @@ struct Grammar {
   std::optional<Extraction> (*extract)(std::string_view text, const Time& now, core::TimeKind kind,
                                        const Options& options);
   std::optional<core::Window> (*window)(std::string_view phrase, const Time& now, const Options& options);
+  Result (*moved)(std::string_view phrase, const core::Event& event, const Time& now, const Options& options);
 };
 
 // Never changes, so any thread may use it at any time.
@@ -28,6 +29,7 @@ class Times final : public core::TimeResolver, public fastpath::TimeExtractor {
   std::optional<Extraction> Extract(std::string_view text, const Time& reference, core::TimeKind kind) const override;
   core::TimeValue Resolve(std::string_view phrase, const Time& reference, core::TimeKind kind) const override;
   std::optional<core::Window> WindowOf(std::string_view phrase, const Time& reference) const override;
+  core::TimeValue Moved(std::string_view phrase, const core::Event& event, const Time& reference) const override;
   std::optional<Phrase> FindTime(std::string_view text, core::TimeKind kind, const Time& reference) const override;
 
  private:

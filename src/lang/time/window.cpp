@@ -123,7 +123,9 @@ Window AtClock(const Resolver& resolver, const Phrase& phrase, const std::option
     const CivilDay date = DayOf(time);
     if (phrase.deadline) return {.from = resolver.now, .to = time};
     if (!phrase.clock) return {.from = std::max(resolver.now, resolver.At(date, 0)), .to = time};
-    return {.from = time, .to = is_open ? resolver.At(date + 1, 0) : EndOf(resolver, phrase, time)};
+    if (is_open) return {.from = time, .to = resolver.At(date + 1, 0)};
+    const bool has_end = phrase.clock_end || phrase.dur != Duration(0);
+    return {.from = time, .to = EndOf(resolver, phrase, time), .clock = !has_end};
   };
   const auto lies_ahead = [&](const Time& time) { return (is_open ? time : around(time).to) > resolver.now; };
   const std::vector<Time> readings = Readings(resolver, phrase, day);

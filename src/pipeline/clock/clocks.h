@@ -1,0 +1,30 @@
+// Timers and alarms, as people set them, ask about them and silence them.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "clock/clock.h"
+#include "pipeline/road/domain.h"
+
+namespace kesp::pipeline {
+
+class Clocks final : public Domain {
+ public:
+  // `clock` must outlive this object.
+  explicit Clocks(clock::Clock& clock) : clock_(clock) {}
+
+  std::vector<std::string_view> Capabilities() const override;
+
+  // A "Stopp" or "Abbrechen" is taken while something rings on the device, and left to others else.
+  std::optional<Reply> Handle(Command command) const override;
+
+  // Cancels several at once, after a yes.
+  std::optional<Reply> CarryOut(Command command) const override;
+
+ private:
+  clock::Clock& clock_;
+};
+
+}  // namespace kesp::pipeline
