@@ -1,5 +1,8 @@
 #include "capability/stored.h"
 
+#include <algorithm>
+#include <chrono>
+#include <optional>
 #include <vector>
 
 #include "base/text.h"
@@ -12,6 +15,25 @@ namespace {
 Time Read(std::string_view text) { return ParseRfc3339(text).value_or(Time()); }
 
 }  // namespace
+
+core::Event EventOf(const core::Params& params, const Zone& zone) {
+  const json::Value& time = params.values()["time"];
+  core::Event event{.title = AnswerLine("", params),
+                    .start = Read(time["start"].TextOrEmpty()),
+                    .end = Read(time["end"].TextOrEmpty()),
+                    .location = params.Text("location")};
+  std::optional<CivilDay> day = ParseDay(time["date"].TextOrEmpty());
+  if (event.start.IsSet()) {
+    if (!params.Flag("all_day")) return event;
+    day = CivilDay(event.start.Reading());
+  }
+  if (!day) return event;
+  const CivilDay last((event.end - std::chrono::seconds(1)).Reading());
+  event.all_day = true;
+  event.start = Time::At(CivilSecond(*day), zone);
+  event.end = Time::At(CivilSecond(std::max(*day, last) + 1), zone);
+  return event;
+}
 
 Question::Question(const core::Action& query)
     : capability_(QueriedCapability(query.capability)),
@@ -34,20 +56,6 @@ bool Question::IsAbout(const core::Params& stored) const {
   };
   const bool has_begun = !time_.to.IsSet() || before(event.start, time_.to);
   return has_begun && (!before(event.start, time_.from) || before(time_.from, event.end));
-}
-
-core::Event Question::EventOf(const core::Params& stored) const {
-  const json::Value& time = stored.values()["time"];
-  core::Event event{.title = AnswerLine("", stored),
-                    .start = Read(time["start"].TextOrEmpty()),
-                    .end = Read(time["end"].TextOrEmpty()),
-                    .location = stored.Text("location")};
-  if (const std::optional<CivilDay> day = ParseDay(time["date"].TextOrEmpty()); day && !event.start.IsSet()) {
-    event.all_day = true;
-    event.start = Time::At(CivilSecond(*day), time_.from.zone());
-    event.end = Time::At(CivilSecond(*day + 1), time_.from.zone());
-  }
-  return event;
 }
 
 std::string AnswerLine(std::string_view capability, const core::Params& params) {

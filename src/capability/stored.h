@@ -12,6 +12,10 @@
 
 namespace kesp::capability {
 
+// The event that these parameters tell of: "title", "location", and "time" with "start" and "end", or with the "date"
+// of a whole day and, if it lasts longer, its "end". Days are those of `zone`.
+core::Event EventOf(const core::Params& params, const Zone& zone);
+
 // What a query asks for: the stored actions of one capability, of to-dos those of the person whom it names, of a list
 // what stands on that or on none in particular, of events those of the time that it looks at.
 class Question final {
@@ -27,7 +31,7 @@ class Question final {
   bool IsAbout(const core::Params& stored) const;
 
   // The event that was stored with these parameters.
-  core::Event EventOf(const core::Params& stored) const;
+  core::Event EventOf(const core::Params& stored) const { return capability::EventOf(stored, time_.from.zone()); }
 
  private:
   const std::string_view capability_;  // none when empty

@@ -27,6 +27,7 @@ struct Question {
   std::string slot;             // filled by the answer, and the intent is handled anew; empty asks for a yes or no, and
                                 // a yes carries the action out as it stands
   std::vector<Choice> choices;  // a yes picks a single one
+  bool takes_all = false;       // the answer may also be "alle", which fills the slot "all"
   std::string text;             // as asked; when empty, the language words it
   Status unasked = status::kInbox;  // of the action where nobody can be asked
 

@@ -9,6 +9,7 @@ namespace kesp::core {
 struct Window {
   Time from;
   Time to;
+  bool clock = false;  // the hour that follows a single clock time: "um 15 Uhr"
 
   bool operator==(const Window&) const = default;
 };

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/time.h"
+#include "core/event.h"
 #include "core/grades.h"
 #include "core/window.h"
 
@@ -19,7 +20,7 @@ enum class TimeKind { kAppointment, kReminder, kDeadline, kAlarm };
 struct TimeValue {
   std::string type;           // "point", "date", "deadline", "range", "allday", "recurrence", "no_due"; "" for none
   std::optional<Time> start;  // of a series: its first time
-  std::optional<Time> end;    // of a range
+  std::optional<Time> end;    // of a range, and of several days the end of the last
   std::string date;           // year-month-day; of an all-day span its first day
   std::string rrule;          // of a series, as RFC 5545 writes it
   Certainty certainty;
@@ -45,6 +46,10 @@ class TimeResolver {
 
   // All that a question about this time looks at: "heute Abend", "next week". Nothing when the phrase names none.
   virtual std::optional<Window> WindowOf(std::string_view phrase, const Time& reference) const = 0;
+
+  // When an event takes place that is moved to this time. Its own day, time of day and length stand for what the phrase
+  // leaves out. One of type "allday" takes whole days from its start to its end.
+  virtual TimeValue Moved(std::string_view phrase, const Event& event, const Time& reference) const = 0;
 };
 
 }  // namespace kesp::core

@@ -1,0 +1,92 @@
+#include "pipeline/calendar/new_event.h"
+
+#include <chrono>
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/contains.h"
+#include "base/text.h"
+#include "pipeline/road/filling.h"
+
+namespace kesp::pipeline {
+namespace {
+
+void Set(Command& command, const char* slot, const std::string& said) {
+  command.intent.spans[slot] = said;
+  command.action.params.Set(slot, said);
+}
+
+// Moves what stands behind the last of these words into a slot of its own, if that is what belongs there.
+template <class Belongs>
+void CutOff(Command& command, const char* slot, std::initializer_list<std::string_view> words, Belongs belongs) {
+  const std::string title = command.action.params.Text("title");
+  if (!command.Said(slot).empty()) return;
+  for (const std::string_view word : words) {
+    const size_t place = title.rfind(Format(" {} ", word));
+    if (place == title.npos) continue;
+    const std::string rest = title.substr(place + word.size() + 2);
+    if (!belongs(rest)) continue;
+    Set(command, slot, rest);
+    return Set(command, "title", title.substr(0, place));
+  }
+}
+
+bool IsCalendar(std::string_view said) {
+  constexpr size_t kMostWords = 3;  // "meinen privaten Kalender"
+  const std::string lower = text::Lower(said);
+  return (lower.ends_with("kalender") || lower.ends_with("calendar")) && text::Words(said).size() <= kMostWords;
+}
+
+// "Termin Kino" is "Kino", while "Termin beim Zahnarzt" says it best.
+void CutKind(Command& command) {
+  constexpr std::string_view kKinds[] = {"appointment", "termin"};
+  const std::string title = command.action.params.Text("title");
+  const std::vector<std::string_view> words = text::Words(title);
+  if (words.size() < 2 || !Contains(kKinds, text::Lower(words[0]))) return;
+  const bool goes_on = Contains(command.language.speech->Words("calendar:generic"), text::Lower(words[1]));
+  if (!goes_on) Set(command, "title", title.substr(static_cast<size_t>(words[1].data() - title.data())));
+}
+
+// Whole days have no hour that could be in doubt.
+void SetDays(Command& command, json::Object time, const CivilDay& first, int64_t count) {
+  time.Set("type", "range");
+  time.Set("end", Rfc3339(Time::At(CivilSecond(first + count), command.language.zone)));
+  core::Action& action = command.action;
+  action.params.Set("time", std::move(time));
+  std::erase_if(action.assumptions, [](const core::Assumption& assumption) { return assumption.slot == "time"; });
+  core::Certainty certainty = core::certainty::kSure;
+  for (const core::Assumption& other : action.assumptions) certainty = core::Worst(certainty, other.certainty);
+  action.certainty = certainty;
+}
+
+void SetLength(Command& command) {
+  constexpr std::chrono::hours kDay(24);
+  const std::optional<Duration> length = LengthOf(command, command.Said("duration"));
+  const json::Object* const time = command.action.params.values()["time"].Object();
+  if (!length || *length <= Duration() || time == nullptr) return;
+  json::Object lasting = *time;
+  if (const Result<Time> start = ParseRfc3339(lasting["start"].TextOrEmpty())) {
+    lasting.Set("end", Rfc3339(*start + *length));
+    command.action.params.Set("time", std::move(lasting));
+  } else if (const auto day = ParseDay(lasting["date"].TextOrEmpty()); day && *length % kDay == Duration()) {
+    SetDays(command, std::move(lasting), *day, *length / kDay);
+  }
+}
+
+}  // namespace
+
+void ReadTitle(Command& command) {
+  const auto is_length = [&command](std::string_view said) { return LengthOf(command, said).has_value(); };
+  for (int part = 0; part < 2; ++part) {  // either may be the last
+    CutOff(command, "calendar", {"im", "in", "on", "to"}, IsCalendar);
+    CutOff(command, "duration", {"for", "für"}, is_length);
+  }
+  CutKind(command);
+  SetLength(command);
+}
+
+}  // namespace kesp::pipeline

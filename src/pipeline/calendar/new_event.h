@@ -1,0 +1,12 @@
+// What is said of a new event beside its name and its time.
+#pragma once
+
+#include "pipeline/road/domain.h"
+
+namespace kesp::pipeline {
+
+// Takes out of the title what is none: "Termin Kino für zwei Stunden im Teamkalender" is "Kino". Its length and its
+// calendar become slots of their own, and the event lasts as long as was said: "Urlaub ab Montag für drei Tage".
+void ReadTitle(Command& command);
+
+}  // namespace kesp::pipeline
