@@ -16,8 +16,15 @@ using text::Quote;
 constexpr size_t kShortestToken = 16;
 
 constexpr std::array<std::string_view, 7> kScopes = {
-    "input", "read:own", "read:all", "notebook:write", "speak", "ring", "admin",
+    scope::kInput, scope::kReadOwn, scope::kReadAll, scope::kNotebookWrite, scope::kSpeak, scope::kRing, scope::kAdmin,
 };
+
+// Whether a device has a scope when its entry lists none. `right` is one of the above.
+bool HasByDefault(const Device& device, std::string_view right) {
+  if (device.connector == "browser" || device.test_only) return right != scope::kAdmin;
+  if (right == scope::kSpeak) return Contains(device.features, scope::kSpeak);
+  return right == scope::kInput || right == scope::kReadOwn;
+}
 
 // The file as it is written, and as it is read: each device apart, so that its error can name it.
 struct File {
@@ -73,6 +80,17 @@ Result<> Check(const std::string& token, const Device& device, const std::vector
 }
 
 }  // namespace
+
+bool Device::Has(std::string_view right) const {
+  if (!scopes) return HasByDefault(*this, right);
+  return Contains(*scopes, right) || Contains(*scopes, scope::kAdmin) ||
+         (right == scope::kReadOwn && Contains(*scopes, scope::kReadAll));
+}
+
+bool Device::Owns(std::string_view source) const {
+  if (name.empty() || !source.starts_with(name)) return false;
+  return source.size() == name.size() || source[name.size()] == ':';
+}
 
 Result<Devices> ParseDevices(std::string_view file) {
   const Unread unread = TRY(WithoutPath(json::Read<Unread>(file)));

@@ -12,6 +12,17 @@
 
 namespace kesp::api {
 
+// Rights, each to a group of routes.
+namespace scope {
+inline constexpr char kInput[] = "input";
+inline constexpr char kReadOwn[] = "read:own";
+inline constexpr char kReadAll[] = "read:all";  // also what other devices own
+inline constexpr char kNotebookWrite[] = "notebook:write";
+inline constexpr char kSpeak[] = "speak";
+inline constexpr char kRing[] = "ring";
+inline constexpr char kAdmin[] = "admin";  // all of them
+}  // namespace scope
+
 struct Device {
   std::string name;  // of its requests and cards; what follows a ":" there is a device behind this one
   core::Mode mode;
@@ -24,6 +35,15 @@ struct Device {
   std::vector<std::string> features;
   std::optional<std::vector<std::string>> scopes;  // its rights; those of its connector when there is no list
   bool test_only = false;                          // it reaches the test instance alone
+
+  // Whether it may use routes of this scope.
+  bool Has(std::string_view right) const;
+
+  // Whether what came from `source` is its own: from the device itself, or from one behind it.
+  bool Owns(std::string_view source) const;
+
+  // Whether it may read that.
+  bool Sees(std::string_view source) const { return Has(scope::kReadAll) || Owns(source); }
 };
 const json::Table& JsonTable(const Device*);
 

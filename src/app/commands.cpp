@@ -52,6 +52,7 @@ constexpr struct {
     {"version", PrintVersion},
     {"-version", PrintVersion},
     {"--version", PrintVersion},
+    {"serve", Serve},
     {"token", PrintToken},
     {"devices", Devices},
     {"understand", Understand},

@@ -65,6 +65,7 @@ Result<> Understand(Arguments arguments) {
   if (!options.home_fixture.empty()) options.home_assistant_config.clear();
   if (test) options = wire::ForTests(std::move(options));
   std::unique_ptr<wire::Application> app = TRY(Assemble(std::move(options)));
+  app->pipeline.parts().services.tell = {};  // nobody is here to hear what comes later: wait for it
   Result<> outcome = Converse(*app, std::move(request), sentences);
   return End(std::move(app), std::move(outcome));
 }

@@ -1,0 +1,64 @@
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <filesystem>
+#include <string>
+#include <thread>
+
+#include "api/devices.h"
+#include "app/server_for_tests.h"
+#include "base/http/service_for_tests.h"
+
+namespace kesp::app {
+namespace {
+
+using testing::HasSubstr;
+
+TEST(Serve, OffersTheExamplesToThisMachineAlone) {
+  ServerForTests open({"-addr", "127.0.0.1:0"});
+  EXPECT_FALSE(open.Start());
+  EXPECT_EQ(open.End(0), 1);
+  EXPECT_THAT(open.Log(), HasSubstr("uses the public example tokens of browser, hallway, home, tests, watch;"));
+
+  std::vector<std::string> arguments = kLocal;
+  arguments.insert(arguments.end(), {"-tls-addr", ":0"});
+  ServerForTests local(arguments);
+  ASSERT_TRUE(local.Start()) << local.Log();
+  EXPECT_THAT(local.Address("https (self-signed) listening"), testing::StartsWith("127.0.0.1:"));
+  EXPECT_THAT(local.Log(), HasSubstr("nothing is kept"));
+
+  ServerForTests second({"-insecure-example-tokens", "-addr", local.Address()});
+  EXPECT_FALSE(second.Start());
+  EXPECT_EQ(second.End(0), 1);
+}
+
+TEST(Serve, KeepsWhatItHasAnsweredWhenItIsKilled) {
+  const TempFolder data;
+  ServerForTests server(kLocal, {"KESP_DATA_DIR=" + data.path()});
+  ASSERT_TRUE(server.Start()) << server.Log();
+  EXPECT_EQ(server.Call(kBrowser, Say("To-do: Milch kaufen")).body, "✅ Notiert.");
+  server.End(SIGKILL);
+  ASSERT_TRUE(server.Start()) << server.Log();
+  EXPECT_THAT(server.Call(kBrowser, Say("Was steht auf meiner To-do-Liste?")).body, HasSubstr("„Milch kaufen“"));
+}
+
+TEST(Serve, AnswersTheRequestsUnderWayBeforeItStops) {
+  http::TestService model([](const http::Request&) { return http::Response{.status = 500}; });
+  model.Fail("", {.wait = std::chrono::seconds(1)});
+  ServerForTests server(kLocal, {"KESP_LLM_URL=" + model.url(), "KESP_LLM_KEY=none", "KESP_LLM_MODELS=a"});
+  ASSERT_TRUE(server.Start()) << server.Log();
+  Tasks tasks;
+  http::Response answer;
+  tasks.Go("device", [&](const Context&) { answer = server.Call(kBrowser, Say("Wibble wobble")); });
+  ASSERT_TRUE(model.Await(Context().Within(std::chrono::seconds(30))));
+  server.Signal(SIGINT);
+  EXPECT_EQ(server.End(SIGINT), 0);
+  tasks.Join();
+  EXPECT_EQ(answer.status, 200) << answer.body;
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(server.folder()), std::filesystem::directory_iterator()),
+            1)
+      << "more than the log";
+}
+
+}  // namespace
+}  // namespace kesp::app
