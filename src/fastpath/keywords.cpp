@@ -163,6 +163,9 @@ class Keywords final {
     return "starts with the very common word " + text::Quote(first);
   }
 
+  // Any list may be named like this, "Wunschliste: …", and own keywords are tried before it.
+  static constexpr std::string_view kNamedList = "list.add.short";
+
   // What the language understands already when a sentence begins with the keyword.
   std::string MeaningObjection(const Keyword& keyword) const {
     Words endings = {": zzz qqq", " zzz qqq"};
@@ -172,6 +175,7 @@ class Keywords final {
       const auto [understanding, report] = builtin_.Match(sentence, "", Time());
       const CaptureKind& kind = *keyword.kind;
       if (!report.matched || (kind.builtin && understanding.intents.front().capability == kind.capability)) continue;
+      if (report.form == kNamedList) continue;
       return Format("collides with the built-in template {}: {} already means something else", report.form,
                     text::Quote(sentence));
     }

@@ -68,6 +68,7 @@ struct Lexicon {
   Words fate;        // open what became of it: "war"
   Words finished;    // end what is told of a task that is done: "erledigt"
   Words open_times;  // tell of a time that only a model may understand: "vorher"
+  Words no_item;     // beside them stands no item of a list: "Ich will auf die Gästeliste"
 
   Words title_leading;           // cut from the start of a title: "das"
   Words reminder_leading;        // likewise of a reminder's, and first: "daran"
@@ -83,6 +84,7 @@ struct Lexicon {
 
   Words polite_prefixes;   // phrases that trimming drops from the start of an utterance
   Words trailing_fillers;  // and from its end
+  Words greetings;         // likewise from the start, though nobody asks for anything with them
 };
 
 // A set of words that slot checks ask for with Word::Is.

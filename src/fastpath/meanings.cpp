@@ -10,6 +10,7 @@ namespace {
 
 using core::TimeKind;
 
+// What follows a form that ends in ".open" is asked for.
 // clang-format off
 const std::vector<Template>& Meanings() {
   static const std::vector<Template> kMeanings = {
@@ -32,10 +33,12 @@ const std::vector<Template>& Meanings() {
        .time_capture = TimeCapture::kTime},
       {.id = "query.event_search", .capability = "query.event_search", .group = Group::kQuery},
       {.id = "list.add", .capability = "list.add"},
+      {.id = "list.add.short", .capability = "list.add", .objection = NoItem},
       {.id = "event.cancel", .capability = "event.cancel"},
       {.id = "event.move", .capability = "event.move", .time_capture = TimeCapture::kTimeOrHour},
       {.id = "agent.delegate", .capability = "agent.delegate"},
       {.id = "call.start", .capability = "call.start"},
+      {.id = "message.open", .capability = "message.send"},
       {.id = "message.reply", .capability = "message.send", .features = {"reply"}, .verbatim = true,
        .objection = UnclearRecipient},
       {.id = "message.reply.ordinal", .capability = "message.send", .features = {"reply"}, .verbatim = true,
@@ -55,6 +58,10 @@ const std::vector<Template>& Meanings() {
        .time_kind = TimeKind::kReminder, .time_decides = true, .objection = AskedReminder},
       {.id = "todo.self", .capability = "todo.create", .capture = true, .time_slot = "tt", .objection = OldTask},
       {.id = "todo.complete", .capability = "todo.complete"},
+      {.id = "todo.open", .capability = "todo.create"},
+      {.id = "reminder.open", .capability = "reminder.create"},
+      {.id = "idea.open", .capability = "idea.create"},
+      {.id = "note.open", .capability = "note.create"},
       {.id = "idea.create", .capability = "idea.create", .capture = true, .objection = OldNote},
       {.id = "note.create", .capability = "note.create", .capture = true, .objection = OldNote},
       {.id = "event.create", .capability = "event.create", .time_slot = "tt", .time_kind = TimeKind::kAppointment,

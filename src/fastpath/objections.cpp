@@ -158,6 +158,20 @@ std::optional<Refusal> TaskOfList(const Taken& taken, std::initializer_list<std:
   return Refusal{"G12", "a list is no part of the title"};
 }
 
+std::optional<Refusal> NoItem(const Taken& taken) {
+  const auto says_more = [](const Token& token) {
+    const Word& word = token.word;
+    return word.In(List::kImperatives) || word.In(List::kQuestionVerbs) || word.In(List::kQuestionWords) ||
+           word.In(List::kNegations) || word.In(List::kNoItem);
+  };
+  for (const char* const name : {"item", "items", "list"}) {
+    const Capture* const item = taken.Find(name);
+    if (item == nullptr || std::ranges::none_of(item->run, says_more)) continue;
+    return Refusal{"G12", "no item for a list " + Quote(item->run.front().raw)};
+  }
+  return std::nullopt;
+}
+
 std::optional<Refusal> TimedSwitching(const Taken& taken) {
   for (const auto& [name, kind, run] : taken.captures) {
     if (!name.starts_with("target") && name != "area") continue;

@@ -33,6 +33,9 @@ std::optional<Refusal> AskedReminder(const Taken& taken);
 std::optional<Refusal> TaskOfList(const Taken& taken, std::initializer_list<std::string_view> leads,
                                   std::string_view list);
 
+// Words before the name of a list that are no item for it: "Anna muss auf die Gästeliste", "Look on the list".
+std::optional<Refusal> NoItem(const Taken& taken);
+
 // A device or room whose name holds a time: "schalte die Lampe um 7 aus".
 std::optional<Refusal> TimedSwitching(const Taken& taken);
 

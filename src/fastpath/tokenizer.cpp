@@ -192,8 +192,11 @@ Utterance Tokenizer::Tokenize(std::string_view text) const {
 void Tokenizer::Trim(Utterance& utterance) const {
   std::vector<Token>& tokens = utterance.tokens;
   const Lexicon& lexicon = language_.lexicon;
-  while (const size_t length = PhraseAt(End::kFront, utterance.Spoken(), lexicon.polite_prefixes)) {
-    utterance.polite = true;
+  for (;;) {
+    const size_t asked = PhraseAt(End::kFront, utterance.Spoken(), lexicon.polite_prefixes);
+    const size_t length = asked > 0 ? asked : PhraseAt(End::kFront, utterance.Spoken(), lexicon.greetings);
+    if (length == 0) break;
+    utterance.polite = utterance.polite || asked > 0;
     utterance.begin += length;
     while (utterance.begin + 1 < utterance.end && tokens[utterance.begin].punctuation) ++utterance.begin;
   }

@@ -36,6 +36,7 @@ constexpr std::pair<List, Words Lexicon::*> kLists[] = {
     {List::kFate, &Lexicon::fate},
     {List::kFinished, &Lexicon::finished},
     {List::kOpenTimes, &Lexicon::open_times},
+    {List::kNoItem, &Lexicon::no_item},
 };
 
 constexpr Words Lexicon::* kPhrases[] = {&Lexicon::correction_phrases, &Lexicon::hedge_phrases, &Lexicon::calculations};

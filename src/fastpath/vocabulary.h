@@ -44,6 +44,7 @@ enum class List : uint8_t {
   kFate,
   kFinished,
   kOpenTimes,
+  kNoItem,
   kOwnKeywords,  // the first words of own capture keywords
 };
 

@@ -44,7 +44,7 @@ void Health::Failed(std::string_view role, const Error& error) {
                                  {"kind", noted.kind},
                                  {"http", noted.http},
                                  {"in_a_row", noted.failures},
-                                 {"message", noted.message}});
+                                 {"message", noted.message.empty() ? error.text() : noted.message}});
 }
 
 std::map<std::string, RoleHealth> Health::Roles() const {

@@ -18,6 +18,8 @@ Result<json::Value> ReadJson(const Said& said) {
   if (const size_t object = text.find('{'); object != std::string_view::npos) {
     const std::string_view before = text::Trim(text.substr(0, object));
     text.remove_prefix(before.ends_with('[') ? static_cast<size_t>(before.end() - text.begin()) - 1 : object);
+  } else if (const size_t list = text.find('['); list != std::string_view::npos) {
+    text.remove_prefix(list);
   }
   return json::Parse(text, json::Rest::kIgnored);
 }

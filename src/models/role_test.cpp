@@ -45,7 +45,7 @@ std::string Outcome(const Role& role, const std::string& purpose) {
 TEST(ModelRole, GoesOnWithTheNextModel) {
   const log::Capture quiet;
   const auto model = [](const char* text, Duration takes = {}) { return std::make_shared<const Fake>(text, takes); };
-  const auto slow = model("slow", 100ms);
+  const auto slow = model("slow", 500ms);
   const struct {
     std::string purpose;
     std::vector<std::shared_ptr<const Model>> models;
@@ -63,7 +63,7 @@ TEST(ModelRole, GoesOnWithTheNextModel) {
       {"router", {}, "router: no provider"},
   };
   for (const auto& [purpose, models, outcome] : cases) {
-    EXPECT_EQ(Outcome(Role({.name = "llm", .models = models, .pace = {.hedge = 5ms}}), purpose), outcome) << purpose;
+    EXPECT_EQ(Outcome(Role({.name = "llm", .models = models, .pace = {.hedge = 50ms}}), purpose), outcome) << purpose;
   }
 }
 

@@ -45,7 +45,9 @@ constexpr std::string_view kPhrases[] = {
     "danke",
     "vielen dank",
     "na du",
+    "schönen abend noch",
     "schönen abend",
+    "schönen tag noch",
     "schönen tag",
     "bis später",
     "bis morgen",
@@ -53,6 +55,7 @@ constexpr std::string_view kPhrases[] = {
     "ciao",
     "bye",
     "goodbye",
+    "see you later",
     "see you",
     "have a nice",
     "ich hab dich lieb",
@@ -67,7 +70,12 @@ constexpr std::string_view kPhrases[] = {
     "alles klar",
     "okay",
     "ok",
+    "entschuldigung",
+    "sorry",
 };
+
+// "Danke und tschüss"
+constexpr std::string_view kBetween[] = {"und", "and"};
 
 // What somebody is thanked for belongs to the thanks.
 constexpr std::string_view kThanksFor[] = {"danke für ", "danke fürs ", "vielen dank für ", "thanks for ",
@@ -110,6 +118,8 @@ bool IsSmallTalk(std::string_view text, size_t others) {
     if (!phrase.empty()) {
       found = true;
       rest.remove_prefix(phrase.size() + 1);
+    } else if (const std::string_view between = PhraseAt(rest, kBetween); found && !between.empty()) {
+      rest.remove_prefix(between.size() + 1);
     } else {
       if (others-- == 0) return false;
       rest.remove_prefix(rest.find(' ') + 1);

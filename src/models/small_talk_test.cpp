@@ -19,6 +19,8 @@ TEST(SmallTalk, WithFewOtherWords) {
   EXPECT_TRUE(IsSmallTalk("Danke schön, bis morgen", 1));
   EXPECT_TRUE(IsSmallTalk("Thank you very much!", 0));
   EXPECT_TRUE(IsSmallTalk("Danke für die Info", 1));
+  EXPECT_TRUE(IsSmallTalk("Danke und tschüss!", 0));
+  EXPECT_FALSE(IsSmallTalk("Danke, und Milch", 0));
   EXPECT_FALSE(IsSmallTalk("Rasen mähen bis morgen.", 1));
 }
 

@@ -17,13 +17,21 @@ namespace {
 const std::string kAddress = R"((?:https?://|www\.)(?:[^\s()\[\]<>]|\([^\s()\[\]<>]*\))*)";
 const std::string kLabel = R"((?:[^\[\]\n]|\[[^\[\]\n]*\])*)";
 const std::string kTarget = R"(\]\()" + kAddress + R"((?:\s+"[^"\n]*")?\))";
-const Expression kLinks(R"(\((?:\[)" + kLabel + kTarget + R"([,;\s]*)+\)|\[()" + kLabel + ")" + kTarget + R"(|\b)" +
-                        kAddress + R"([^\s()\[\]<>.,;:!?])");
+const Expression kLinks(R"(\((?:\[)" + kLabel + kTarget + R"([,;\s]*)+\)|\[(?P<kept>)" + kLabel + ")" + kTarget +
+                        R"(|\b)" + kAddress + R"([^\s()\[\]<>.,;:!?])");
+
+// "Mehr dazu unter https://…": a few words that lead to an address say nothing without it.
+const std::string kPointer = R"((?:[^\s.!?…;:,–]+[ \t]+){0,5}(?i:unter|auf|bei|siehe|hier|under|at|on|see|visit|here))"
+                             R"([ \t]+)" +
+                             kAddress + R"([^\s()\[\]<>.,;:!?][ \t]*)";
+const Expression kPointers(R"([.!?…;:,–]\s+)" + kPointer + R"((?P<kept>[.!?\n]|$)|(?P<kept>^|\n)[ \t]*)" + kPointer +
+                           R"((?:[.!?\n]|$))");
 
 const Expression kSources(R"(\[\d+(?:\s*[,–-]\s*\d+)*\]|【[^【】\n]*】|\[(?:source|quelle|cite)[^\[\]\n]*\])");
 
-// What the others leave behind, what our own models say to us alone, and HTML.
-const Expression kLeftOver(R"([(\[<]\s*[,;]*\s*[)\]>]|\[(?:ZEDEDA|LIVE)\]|</?[A-Za-z][^<>\n]*>)");
+// What the others leave behind, what our own models say to us alone, HTML, and pictures.
+const Expression kLeftOver(R"([(\[<]\s*[,;]*\s*[)\]>]|\[(?:ZEDEDA|LIVE)\]|</?[A-Za-z][^<>\n]*>|)"
+                           R"([\x{1F000}-\x{1FAFF}\x{2600}-\x{27BF}\x{2B50}\x{2B55}\x{200D}\x{FE0F}])");
 
 const Expression kRule(R"(^[-*_=|:\s]{3,}$)");
 const Expression kLineMarks(R"(^(?:(?:#+|[-*•–>|])(?:\s+|$))+)");
@@ -38,13 +46,14 @@ constexpr size_t kLongest = 2000;  // characters: a page may hold a sentence wit
 
 constexpr std::string_view kAbbreviations[] = {"bzw", "etc", "inkl", "mio", "mrd", "mrs", "prof", "usw"};
 
-std::string WithoutLinks(std::string_view text) {
+// The text with what is kept of each match in its place.
+std::string WithKept(const Expression& expression, std::string_view text) {
   std::string rest;
   size_t from = 0;
-  for (const Match& link : kLinks.FindAll(text)) {
-    rest += text.substr(from, link.start() - from);
-    rest += link[1];
-    from = link.start() + link[0].size();
+  for (const Match& match : expression.FindAll(text)) {
+    rest += text.substr(from, match.start() - from);
+    rest += match["kept"];
+    from = match.start() + match[0].size();
   }
   return rest += text.substr(from);
 }
@@ -136,7 +145,8 @@ std::string_view WholeSentences(std::string_view text) {
 }
 
 std::string Speakable(std::string_view text, size_t sentences) {
-  std::string plain = kLeftOver.Replace(kSources.Replace(WithoutLinks(text), ""), "");
+  const std::string linked = WithKept(kLinks, WithKept(kPointers, text));
+  const std::string plain = kLeftOver.Replace(kSources.Replace(linked, ""), "");
   std::vector<Line> lines;
   for (const std::string_view line : text::Split(plain, "\n")) lines.push_back(ReadLine(line));
   DropNumbers(lines);

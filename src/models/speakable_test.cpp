@@ -13,8 +13,10 @@ TEST(Speakable, LeavesWhatCanBeReadAloud) {
     std::string_view spoken;
   } cases[] = {
       {"Laut [Tagesschau](https://example.org/a_(b)?c=d \"Titel\") regnet es.", "Laut Tagesschau regnet es."},
-      {"Es regnet ([a.org](https://a.org/x), [b.org](https://b.org)). Mehr auf www.example.org.",
-       "Es regnet. Mehr auf."},
+      {"Es regnet ([a.org](https://a.org/x), [b.org](https://b.org)). Mehr auf www.example.org.", "Es regnet."},
+      {"Es regnet, mehr dazu unter https://a.org/x. Morgen 😊 wird es schön! ☀️", "Es regnet. Morgen wird es schön!"},
+      {"Es kostet 3,50 Euro laut https://a.org.", "Es kostet 3,50 Euro laut."},
+      {"See https://a.org.\nIt rains. Find out more at https://b.org\nBring a coat.", "It rains. Bring a coat."},
       {"Es regnet.\n\nQuellen:\n- https://a.org\n- https://b.org", "Es regnet."},
       {"Es regnet (https://example.org). Morgen [auch]", "Es regnet. Morgen [auch]."},
       {"12 Grad[1][3], am Abend 8 [2, 4–6]. 【4†source】 Wind: 3 [[5]](https://example.org) [quelle: x]",

@@ -56,6 +56,9 @@ class WebSearch final {
 
   explicit WebSearch(Options options);
 
+  // How long an answer may take.
+  Duration limit() const { return options_.limit; }
+
   Result<WebAnswer> Ask(const Context& ctx, const WebQuestion& question) const;
 
   // Answers what a request asks, with the conversation before it.

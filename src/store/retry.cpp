@@ -55,17 +55,18 @@ void RetryQueue::GiveUp(Handler handler, std::function<bool(const Error&)> is_fi
 
 Result<> RetryQueue::Add(RetryJob job) {
   if (job.id.empty()) return Error("retry: job without id");
-  const std::unique_lock lock(mutex_);
+  const std::unique_lock saving(saving_);
   if (jobs_.contains(job.id)) return {};
   const Time now = now_();
   job.attempts = std::max<int64_t>(job.attempts, 1);
   if (!job.first.IsSet()) job.first = now;
   job.next = now + Backoff(job.attempts, kLongestWait);
 
-  const auto added = jobs_.emplace(job.id, std::move(job)).first;
+  const std::string id = job.id;
+  Put(std::move(job));
   Result<> saved = Save();
   if (saved) return {};
-  jobs_.erase(added);
+  Erase(id);
   // The new list may be in place all the same: without this the job would be back after a restart.
   if (saved.error().Is<file::NotDurable>()) SaveOrLog();
   return saved;
@@ -79,6 +80,11 @@ std::vector<RetryJob> RetryQueue::Pending() const {
   }
   SortByAge(jobs);
   return jobs;
+}
+
+bool RetryQueue::Has(const std::function<bool(const RetryJob&)>& fits) const {
+  const std::unique_lock lock(mutex_);
+  return std::ranges::any_of(std::views::values(jobs_), fits);
 }
 
 size_t RetryQueue::Tick(const Context& ctx) {
@@ -127,8 +133,8 @@ void RetryQueue::Try(const Context& ctx, RetryJob job) {
   }
   job.next = now + (hopeless ? kLongestWait : Backoff(job.attempts, kLongestWait));
 
-  const std::unique_lock lock(mutex_);
-  jobs_[job.id] = std::move(job);
+  const std::unique_lock saving(saving_);
+  Put(std::move(job));
   SaveOrLog();
 }
 
@@ -139,11 +145,22 @@ Result<> RetryQueue::Call(const Context& ctx, const RetryJob& job) const {
 }
 
 void RetryQueue::Remove(const std::string& id) {
-  const std::unique_lock lock(mutex_);
-  jobs_.erase(id);
+  const std::unique_lock saving(saving_);
+  Erase(id);
   SaveOrLog();
 }
 
+void RetryQueue::Put(RetryJob job) {
+  const std::unique_lock lock(mutex_);
+  jobs_.insert_or_assign(job.id, std::move(job));
+}
+
+void RetryQueue::Erase(const std::string& id) {
+  const std::unique_lock lock(mutex_);
+  jobs_.erase(id);
+}
+
+// Whoever holds `saving_` may read the jobs: nobody else changes them.
 Result<> RetryQueue::Save() const { return file_.Rewrite(std::views::values(jobs_)); }
 
 void RetryQueue::SaveOrLog() const {

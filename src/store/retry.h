@@ -45,8 +45,8 @@ const json::Table& JsonTable(const RetryJob*);
 // The wait after so many attempts: one minute, doubled by each attempt after the first up to `longest`.
 Duration Backoff(int64_t attempts, Duration longest);
 
-// Every change is in the file before the call returns. Handlers are called outside the lock. All operations but Handle
-// and GiveUp may run at once from any thread.
+// Every change is in the file before the call returns. Handlers are called outside the locks. All operations but Handle
+// and GiveUp may run at once from any thread; those that change nothing never wait for the disk.
 class RetryQueue final {
  public:
   static constexpr Duration kLongestWait = std::chrono::hours(1);
@@ -70,6 +70,9 @@ class RetryQueue final {
   // Every queued job, oldest first.
   std::vector<RetryJob> Pending() const;
 
+  // Whether there is a queued job that `fits`, which must not call back.
+  bool Has(const std::function<bool(const RetryJob&)>& fits) const;
+
   // Runs each job that is due once, oldest first, and gives back how many that were. Stops when the context ends; a
   // job that failed after that stays as it was.
   size_t Tick(const Context& ctx);
@@ -84,8 +87,10 @@ class RetryQueue final {
   void Try(const Context& ctx, RetryJob job);
   Result<> Call(const Context& ctx, const RetryJob& job) const;
   void Remove(const std::string& id);
-  Result<> Save() const;
-  void SaveOrLog() const;
+  void Put(RetryJob job);             // `saving_` is held
+  void Erase(const std::string& id);  // `saving_` is held
+  Result<> Save() const;              // `saving_` is held
+  void SaveOrLog() const;             // `saving_` is held
 
   const Now now_;
   const Lines file_;
@@ -93,7 +98,10 @@ class RetryQueue final {
   Handler give_up_;
   std::function<bool(const Error&)> is_final_;
 
-  mutable std::mutex mutex_;              // guards what stands below, and the file
+  // Held from a change of the jobs until it is in the file. Taken before `mutex_`.
+  std::mutex saving_;
+
+  mutable std::mutex mutex_;              // guards what stands below, and is never held while the disk is touched
   std::map<std::string, RetryJob> jobs_;  // by id
   std::set<std::string> taken_;           // ids that a Tick under way has taken
 };

@@ -2,11 +2,14 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <stdexcept>
+#include <thread>
 
 #include "base/log.h"
+#include "base/queue.h"
 #include "base/temp_folder_for_tests.h"
 
 namespace kesp::store {
@@ -204,6 +207,23 @@ TEST_F(RetryQueueTest, AJobThatCannotBeWrittenIsNotQueued) {
   }
   EXPECT_EQ(Ids(queue->Pending()), "a");
   EXPECT_EQ(Ids(Open()->Pending()), "a");
+}
+
+// The disk is a pipe here, which takes the queue only once somebody reads.
+TEST_F(RetryQueueTest, WhoOnlyLooksDoesNotWaitForTheDisk) {
+  const auto queue = Open();
+  const std::string pipe = path_ + ".tmp";
+  ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+  const std::jthread writer([&queue] { (void)queue->Add(Job("a")); });
+  Queue<std::string> seen(1);
+  const std::jthread reader([&queue, seen](const std::stop_token& end) mutable {
+    while (!end.stop_requested() && !queue->Has([](const RetryJob& job) { return job.id == "a"; })) {
+      std::this_thread::yield();
+    }
+    seen.TryPush(Ids(queue->Pending()));
+  });
+  EXPECT_EQ(seen.Pop(Context().Within(10s)).value_or("nothing"), "a");
+  EXPECT_TRUE(file::Read(pipe));
 }
 
 TEST_F(RetryQueueTest, SkipsLinesThatAreNoJobs) {

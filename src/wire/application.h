@@ -7,16 +7,21 @@
 #include <string_view>
 #include <vector>
 
+#include "api/late_answers.h"
 #include "base/tasks.h"
 #include "base/zone.h"
 #include "capability/capability.h"
 #include "capability/mock.h"
 #include "capability/registry.h"
 #include "capture/linear/target.h"
+#include "capture/push/push.h"
+#include "clock/clock.h"
+#include "clock/reminders.h"
 #include "core/ports/agent.h"
 #include "people/directory.h"
 #include "pipeline/road/pipeline.h"
 #include "store/sessions.h"
+#include "voice/phrase_cache.h"
 #include "wire/compiled.h"
 #include "wire/options.h"
 #include "wire/people.h"
@@ -54,7 +59,13 @@ struct Application {
   const Policy policy{options.now};
 
   const std::shared_ptr<models::Health> health = std::make_shared<models::Health>(options.now);
-  Providers providers = {};  // of language models
+  Providers providers = {};  // of language models and speech
+
+  // What devices are served with.
+  api::LateAnswers late{};
+  std::vector<std::string> hints = {};               // names and words that recognisers may hear
+  std::unique_ptr<voice::PhraseCache> phrases = {};  // null without a voice or a folder
+  std::unique_ptr<const capture::Push> phone = {};   // the user's; null without a topic
 
   std::shared_ptr<capture::linear::Target> linear = {};                     // null without a key
   std::vector<std::unique_ptr<core::Agent>> agents = {};                    // outside ones that take work
@@ -65,6 +76,11 @@ struct Application {
   Reach reach = {};
 
   pipeline::Pipeline pipeline{PartsOf(*this)};  // owns its languages and domains
+
+  // They speak through the pipeline, which uses them for requests alone.
+  std::unique_ptr<clock::Clock> clock = {};
+  std::unique_ptr<clock::Reminders> reminders = {};  // null where nobody would hear of them
+
   std::vector<Loop> loops = {};
   Tasks tasks{};  // ends first, and waits for its threads
 };

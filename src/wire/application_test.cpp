@@ -7,36 +7,14 @@
 #include <string_view>
 #include <vector>
 
-#include "base/hash.h"
 #include "base/log.h"
 #include "base/temp_folder_for_tests.h"
 #include "capability/plugins.h"
 #include "capture/linear/service_for_tests.h"
+#include "wire/talk_for_tests.h"
 
 namespace kesp::wire {
 namespace {
-
-// Somebody who talks to an application, and hears its answers.
-class Talk {
- public:
-  explicit Talk(Options options = ForTests({})) : app_(Build(std::move(options)).value()) {}
-
-  Application& app() { return *app_; }
-
-  std::string Say(std::string_view text, std::string_view language = "de") {
-    return app_->pipeline
-        .Handle({}, {.id = NewId(),
-                     .text = std::string(text),
-                     .language = std::string(language),
-                     .device = "kitchen",
-                     .speaker = "alex",
-                     .mode = core::mode::kInteractive})
-        .spoken;
-  }
-
- private:
-  const std::unique_ptr<Application> app_;
-};
 
 TEST(Application, LeadsDialoguesInBothLanguages) {
   const struct {
@@ -54,7 +32,7 @@ TEST(Application, LeadsDialoguesInBothLanguages) {
          "Ich kann noch nichts verschicken. Die Nachricht an Mira Sommer liegt als Entwurf bereit."},
         {"Neuer Termin mit Mira", "Wann?"},
         {"Morgen um 10", "Termin morgen um 10 Uhr eingetragen."},
-        {"Timer 10 Minuten", "Timer und Wecker kann ich hier nicht stellen."}}},
+        {"Timer 10 Minuten", "10 Minuten, läuft."}}},
       {"en",
        {{"Add milk to the shopping list", "Added."},
         {"What's on the shopping list?", "You have one open item: milk."},
@@ -112,20 +90,14 @@ TEST(Application, PutsTodosIntoLinear) {
 // Whoever asks in English hears of the ticket in English.
 TEST(Application, GivesWorkToTheCodingAgentAsTickets) {
   capture::linear::TestService service;
-  const auto app = Build({.linear_key = service.kKey,
-                          .linear_team = service.kTeam,
-                          .linear_users = {{"coder", "u-coder"}},
-                          .linear_url = service.url()})
-                       .value();
-  ASSERT_EQ(app->agents.size(), 1u);
-  core::Agent& coder = *app->agents.front();
-  EXPECT_EQ(coder.Name(), "coder");
-  const auto answer = [&coder](std::string_view language) {
-    return coder.Send({}, "", "räum die Logs auf", {.from = {.language = std::string(language)}}).value().text;
-  };
-  EXPECT_EQ(answer("de"), "Ticket HOME-1 an den Coding-Agenten.");
-  EXPECT_EQ(answer("en-US"), "Ticket HOME-2 for the coding agent.");
+  Talk talk({.linear_key = service.kKey,
+             .linear_team = service.kTeam,
+             .linear_users = {{"coder", "u-coder"}},
+             .linear_url = service.url()});
+  EXPECT_EQ(talk.Say("Claude, räum die Logs auf"), "Ticket HOME-1 an den Coding-Agenten.");
+  EXPECT_EQ(talk.Say("Claude, tidy up the logs", "en"), "Ticket HOME-2 for the coding agent.");
   EXPECT_EQ(service.Issues().at(0).delegate, "u-coder");
+  EXPECT_THAT(talk.app().stores.tasks->Open(""), testing::IsEmpty());  // nobody asks for more
 }
 
 // Somebody's own target for ideas.
@@ -185,6 +157,20 @@ TEST(Application, RoutesWhatItIsTold) {
   const std::vector<store::RetryJob> jobs = talk.app().stores.retry->Pending();
   ASSERT_EQ(jobs.size(), 1u);
   EXPECT_EQ(jobs.front().target + " " + jobs.front().action->params.Text("title"), "notes Brot kaufen");
+}
+
+TEST(Application, KnowsTheHolidaysOfItsRegion) {
+  const TempFolder folder;
+  ASSERT_TRUE(file::MakeFolder(folder.Path("holidays")));
+  ASSERT_TRUE(file::Replace(folder.Path("holidays/publicholidays-de-he-de-2026-06.json"),
+                            R"([{"name": "Fronleichnam", "start": "2026-06-04", "end": "2026-06-04"}])"));
+  const Now now = [] { return *ParseRfc3339("2026-06-03T10:00:00+02:00"); };
+  EXPECT_EQ(Talk({.data_dir = folder.path(), .region = "DE-HE", .now = now}).Say("Ist morgen Feiertag?"),
+            "Ja, morgen ist Fronleichnam.");
+
+  log::Capture log;
+  EXPECT_THAT(Talk({.region = "Hessen"}).Say("Ist morgen Feiertag?"), testing::EndsWith("zum Beispiel DE-HE."));
+  EXPECT_EQ(log.Take().size(), 1u);
 }
 
 TEST(Application, StartsWithItsExampleFiles) {

@@ -1,8 +1,10 @@
 #include <utility>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "base/version.h"
 #include "capture/maps/map_links.h"
+#include "facts/holidays.h"
 #include "pipeline/facts/facts.h"
 #include "wire/application.h"
 #include "wire/components.h"
@@ -13,7 +15,16 @@ namespace {
 constexpr std::string_view kHome = "Europe/Berlin";  // where no time zone is set
 
 Result<> AddFacts(Application& app) {
-  app.pipeline.road().Add(std::make_unique<pipeline::Facts>());
+  const std::string& region = app.options.region;
+  const std::string& data = app.options.data_dir;
+  std::unique_ptr<facts::OpenHolidays> holidays;
+  if (facts::IsRegion(region)) {
+    holidays = std::make_unique<facts::OpenHolidays>(
+        facts::OpenHolidays::Options{.region = region, .folder = data.empty() ? "" : data + "/holidays"});
+  } else if (!region.empty()) {
+    log::Warn("the region must be a code such as DE-HE; no holidays are known", {{"value", region}});
+  }
+  app.pipeline.road().Add(std::make_unique<pipeline::Facts>(std::move(holidays)));
   return {};
 }
 
@@ -21,17 +32,22 @@ Result<> AddFacts(Application& app) {
 Result<> AddMaps(Application& app) {
   const Options& options = app.options;
   if (text::EqualIgnoringCase(options.maps, "off")) return {};
-  app.targets.Bind("nav.route", std::make_shared<capture::MapLinks>(capture::MapLinks::Options{
-                                    .provider = options.maps,
-                                    .ntfy_url = options.ntfy_url,
-                                    .ntfy_token = options.ntfy_token,
-                                }));
+  capture::MapLinks::Options maps = {.provider = options.maps};
+  if (!options.ntfy_url.empty()) {
+    // Somebody waits for the link, so there is no second attempt.
+    maps.push.emplace(capture::Push::Options{.url = options.ntfy_url,
+                                             .token = options.ntfy_token,
+                                             .attempts = 1,
+                                             .client = http::Client({.limit = std::chrono::seconds(5)})});
+  }
+  app.targets.Bind("nav.route", std::make_shared<capture::MapLinks>(std::move(maps)));
   return {};
 }
 
 constexpr Result<> (*kComponents[])(Application&) = {
-    AddProviders, AddJournal, AddRetries, AddRetention, AddLinear,    AddMaps,
-    AddCaptures,  AddFacts,   AddPlugins, AddRouting,   AddLanguages, AddModels,
+    AddProviders, AddLateAnswers, AddPhone,     AddJournal, AddRetries,   AddRetention, AddLinear,
+    AddMaps,      AddCaptures,    AddSpeech,    AddClock,   AddReminders, AddFacts,     AddCalendar,
+    AddPlugins,   AddRouting,     AddLanguages, AddModels,  AddAgents,
 };
 
 }  // namespace

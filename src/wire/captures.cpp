@@ -95,6 +95,14 @@ fastpath::CaptureKind Own(const Kind& kind, std::vector<std::string> keywords, c
   return own;
 }
 
+// A keyword as it stands in a text: "Tagebuch", "Shopping trip".
+std::string Written(std::string_view keyword, std::string_view language) {
+  if (language != "de") return text::Capitalized(keyword);
+  std::vector<std::string> nouns;
+  for (const std::string_view word : text::Words(keyword)) nouns.push_back(text::Capitalized(word));
+  return text::Join(nouns, " ");
+}
+
 // "Tagebuch notiert."; empty where the built-in capability has words of its own.
 std::string Noted(const Kind& kind, std::string_view language, std::span<const std::string> keywords) {
   const auto spoken = kind.spoken.find(std::string(language));
@@ -102,10 +110,7 @@ std::string Noted(const Kind& kind, std::string_view language, std::span<const s
   if (!kind.as.empty()) return "";
   const bool german = language == "de";
   if (keywords.empty()) return german ? "Notiert." : "Noted.";
-  if (!german) return text::Capitalized(keywords.front()) + " noted.";
-  std::vector<std::string> nouns;
-  for (const std::string_view word : text::Words(keywords.front())) nouns.push_back(text::Capitalized(word));
-  return text::Join(nouns, " ") + " notiert.";
+  return Written(keywords.front(), language) + (german ? " notiert." : " noted.");
 }
 
 Result<> CheckLanguages(const Config& config) {
@@ -164,6 +169,9 @@ Result<> AddCaptures(Application& app) {
   const Config config = TRY(Config::Load(app.options.capture_path));
   TRY(CheckLanguages(config));
   Extend(app.catalog, config);
+  for (const std::string& language : config.Languages()) {
+    for (const std::string& keyword : config.AllKeywords(language)) app.hints.push_back(Written(keyword, language));
+  }
   for (const Source& source : Sources()) {
     app.words[std::string(source.code)] = WordsOf(config, source.code, app.directory);
   }

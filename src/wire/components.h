@@ -2,12 +2,15 @@
 // or stands in build.cpp when it is short. None starts a thread.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 
+#include "base/context.h"
 #include "base/error.h"
+#include "calendar/config.h"
 #include "capture/linear/target.h"
 
 namespace kesp::wire {
@@ -29,8 +32,23 @@ Result<> AddRetention(Application& app);
 // To-dos as issues of Linear, where a key says so, and work for the coding agent.
 Result<> AddLinear(Application& app);
 
+// What comes after its card waits for its device.
+Result<> AddLateAnswers(Application& app);
+
+// Notices on the user's phone, where there is a topic for them.
+Result<> AddPhone(Application& app);
+
+// Timers and alarms, which ring in a loop.
+Result<> AddClock(Application& app);
+
+// What the journal is to remind of, in a loop.
+Result<> AddReminders(Application& app);
+
 // Words and kinds of the capture file.
 Result<> AddCaptures(Application& app);
+
+// The calendar file, and what people say about their events.
+Result<> AddCalendar(Application& app);
 
 // Targets compiled into this program.
 Result<> AddPlugins(Application& app);
@@ -41,13 +59,29 @@ Result<> AddRouting(Application& app);
 // The rules, the times and the speech of each language.
 Result<> AddLanguages(Application& app);
 
+// What recognisers may hear, with the words of the capture file, and the phrases that are kept.
+Result<> AddSpeech(Application& app);
+
 // What models do for the pipeline. They are told of all capabilities, people and lists, which are known by now.
 Result<> AddModels(Application& app);
 
+// Outside agents, where there is one. They come after all other domains.
+Result<> AddAgents(Application& app);
+
 // What several of them use.
+
+// The folder in which recordings are kept; empty without a data folder.
+std::string RecordingsOf(const Application& app);
 
 // Words the issues of Linear; empty without a model.
 capture::linear::Polisher TicketPolisher(const Application& app);
+
+// Sends the user what they want to have in writing, as it is, and gives the name of the channel. Empty without one.
+using SendToMe = std::function<Result<std::string>(const Context&, std::string text)>;
+SendToMe SenderToMe(Application& app);
+
+// The calendar that the channels file names. It counts where there is no calendar file.
+void AddCalendar(Application& app, const calendar::Section& section);
 
 // What ends in the inbox goes to this target.
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target);

@@ -4,7 +4,6 @@
 #include <string_view>
 #include <utility>
 
-#include "base/log.h"
 #include "core/request.h"
 #include "wire/application.h"
 #include "wire/components.h"
@@ -37,14 +36,14 @@ class Drafts final : public capability::Target {
 
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target) {
   app.pipeline.parts().inbox = [target = std::move(target)](const Context& ctx, std::string_view id,
-                                                            const core::Action& action) {
+                                                            const core::Action& action) -> Result<> {
     const auto* const request = ctx.Get<core::Request>();
     const core::Action entry = {.capability = "inbox",
                                 .params = {{"text", request != nullptr ? request->text : ""},
                                            {"reason", action.reason},
                                            {"capability", action.capability}}};
-    const Result<std::string> kept = target->Execute(ctx, id, entry);
-    if (!kept) log::Warn("inbox entry could not be written", {{"key", id}, {"err", kept.error()}});
+    TRY(target->Execute(ctx, id, entry));
+    return {};
   };
 }
 

@@ -53,7 +53,7 @@ TEST(Languages, LearnTheWordsOfAHousehold) {
       .devices = {"Leselampe links"},
       .captures = {{.id = "diary",
                     .capability = "capture.diary",
-                    .keywords = {"Tagebuch"},
+                    .keywords = {"Tagebuch", "Wunschliste"},
                     .content = true,
                     .features = {"kind:diary"}}},
       .kinds = {{"diary", "capture.diary"}},
@@ -65,6 +65,7 @@ TEST(Languages, LearnTheWordsOfAHousehold) {
   EXPECT_EQ(Understood(language, "Sag Bob, er soll aufräumen"), "coder.request | text aufräumen");
   EXPECT_EQ(Understood(language, "Mach Leselampe links an"), "device.on | target Leselampe links");
   EXPECT_EQ(Understood(language, "Tagebuch: heute am See"), "capture.diary | content heute am See | +kind:diary");
+  EXPECT_EQ(Understood(language, "Wunschliste: ein Rad"), "capture.diary | content ein Rad | +kind:diary");
   EXPECT_EQ(language.words->CaptureKeyword("Tagebuch: heute am See")->kind, "diary");
   const core::Action diary = {
       .capability = "capture.diary", .params = {{"kind", "diary"}}, .status = core::status::kDone};

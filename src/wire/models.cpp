@@ -1,6 +1,7 @@
 // What language models do for the pipeline: they understand, answer, plan, and search the web.
 #include <algorithm>
 #include <chrono>
+#include <initializer_list>
 #include <memory>
 #include <utility>
 
@@ -17,17 +18,16 @@ namespace {
 
 using RolePtr = std::shared_ptr<const models::Role>;
 
-// Whoever understands can answer, too; whoever searches the web does so when there is nobody else.
-RolePtr Answering(const Providers& providers) {
-  for (const char* const name : {"answer", "llm", "answer_live"}) {
-    if (RolePtr role = providers.Find(name)) return role;
-  }
-  return nullptr;
+// Whoever gives a slow service more time waits for it.
+void WaitFor(Duration limit, std::initializer_list<Duration*> windows) {
+  for (Duration* const window : windows) *window = std::max(*window, limit);
 }
 
 void AddSearch(Application& app, const std::shared_ptr<const models::House>& house) {
-  core::Services& services = app.pipeline.parts().services;
+  pipeline::Parts& parts = app.pipeline.parts();
+  core::Services& services = parts.services;
   if (const auto web = app.providers.web) {
+    WaitFor(web->limit(), {&parts.windows.search});
     services.search = [web](const Context& ctx, const core::Inquiry& inquiry) { return web->Ask(ctx, inquiry); };
     const auto search = [web](const Context& ctx, const models::WebQuestion& question) {
       return web->Ask(ctx, question);
@@ -37,6 +37,7 @@ void AddSearch(Application& app, const std::shared_ptr<const models::House>& hou
   } else if (const RolePtr live = app.providers.Find("answer_live")) {
     constexpr std::chrono::seconds kPatience(10);
     const Duration limit = std::max<Duration>(kPatience, live->limit());
+    WaitFor(limit, {&parts.windows.search});
     services.search = [=](const Context& ctx, const core::Inquiry& inquiry) {
       return models::AnswerLive(ctx.Within(limit), *live, *house, inquiry);
     };
@@ -63,12 +64,10 @@ Result<> AddModels(Application& app) {
     parts.services.translate = [translator](const Context& ctx, const core::Inquiry& inquiry) {
       return translator->Translate(ctx, inquiry);
     };
-    // Whoever gives a slow model more time waits for it.
-    for (Duration* const window : {&parts.windows.translator, &parts.windows.translator_one_way}) {
-      *window = std::max(*window, role->limit());
-    }
+    WaitFor(role->limit(), {&parts.windows.translator, &parts.windows.translator_one_way});
   }
-  if (const RolePtr role = Answering(app.providers)) {
+  if (const RolePtr role = app.providers.Answering()) {
+    WaitFor(role->limit(), {&parts.windows.answer, &parts.windows.compose});
     parts.services.answer = [=](const Context& ctx, const core::Inquiry& inquiry) {
       return models::Answer(ctx, *role, *house, inquiry);
     };
@@ -83,7 +82,7 @@ Result<> AddModels(Application& app) {
 }
 
 capture::linear::Polisher TicketPolisher(const Application& app) {
-  const RolePtr role = Answering(app.providers);
+  const RolePtr role = app.providers.Answering();
   if (role == nullptr) return {};
   return [role](const Context& ctx, const std::string& language, const std::string& dictation,
                 const std::string& title) -> Result<capture::linear::Wording> {

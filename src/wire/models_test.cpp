@@ -38,10 +38,14 @@ TEST(Models, UnderstandWhatNoRuleCovers) {
 TEST(Models, HaveTheTimeThatTheirFileGivesThem) {
   const TempFolder folder;
   const std::string path = folder.Path("providers.json");
-  ASSERT_TRUE(file::Replace(path, R"({"llm": [{"kind": "openai", "model": "a"}], "timeouts": {"llm": "10s"}})"));
+  ASSERT_TRUE(file::Replace(path, R"({"llm": [{"kind": "openai", "model": "a"}],
+                                         "answer": [{"kind": "openai", "model": "a"}],
+                                         "timeouts": {"llm": "10s", "answer": "20s"}})"));
   const auto app = Build(ForTests({.providers_path = path}));
   ASSERT_TRUE(app) << app.error().text();
-  EXPECT_EQ((*app)->pipeline.parts().windows.translator, 10s);
+  const pipeline::Windows& windows = (*app)->pipeline.parts().windows;
+  EXPECT_EQ(windows.translator, 10s);
+  EXPECT_EQ(windows.answer, 20s);
 }
 
 TEST(Models, WordTheIssuesOfLinear) {

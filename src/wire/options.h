@@ -3,11 +3,16 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "base/duration.h"
 #include "base/time.h"
+
+namespace kesp::calendar {
+class Source;
+}
 
 namespace kesp::wire {
 
@@ -86,6 +91,8 @@ struct Options {
   bool nats_jetstream = true;
   int64_t nats_replicas = 1;
   bool nats_existing_streams = false;  // none are made
+
+  std::vector<std::shared_ptr<calendar::Source>> calendars;  // are read beside those of the files
 
   Now now = SystemNow;
   bool test = false;  // nothing real is touched; only ForTests sets it

@@ -11,13 +11,16 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "models/service.h"
+#include "voice/speech_services.h"
+#include "voice/transcription.h"
 
 namespace kesp::wire {
 namespace {
 
 using std::chrono::milliseconds;
 
-constexpr char kChatCompletions[] = "openai";  // the kind of service that speaks this protocol
+constexpr char kCommon[] = "openai";  // the kind of service that speaks the common protocol of its role
+constexpr char kElevenLabs[] = "elevenlabs";
 constexpr char kApp[] = "kesp";
 
 struct Entry {
@@ -27,6 +30,9 @@ struct Entry {
   std::string key_file;
   std::string model;
   std::vector<std::string> models;  // in place of `model`
+  std::string voice;
+  std::string language;
+  std::string format;
   bool zero_retention = false;
   json::Object extra;
 
@@ -41,6 +47,9 @@ JSON_FIELDS(Entry,
             Field("key_file", &Entry::key_file),
             Field("model", &Entry::model),
             Field("models", &Entry::models),
+            Field("voice", &Entry::voice),
+            Field("language", &Entry::language),
+            Field("format", &Entry::format),
             Field("zero_retention", &Entry::zero_retention),
             Field("extra", &Entry::extra))
 
@@ -63,6 +72,8 @@ JSON_FIELDS(WebOptions,
 using Entries = std::vector<Entry>;
 
 struct File {
+  Entries stt;
+  Entries tts;
   Entries llm;
   Entries answer;
   Entries answer_live;
@@ -73,6 +84,8 @@ struct File {
   std::map<std::string, std::string> timeouts;
 };
 JSON_FIELDS(File,
+            Field("stt", &File::stt),
+            Field("tts", &File::tts),
             Field("llm", &File::llm),
             Field("answer", &File::answer),
             Field("answer_live", &File::answer_live),
@@ -114,14 +127,20 @@ class Builder final {
   Result<Providers> Build(const Options& options) {
     for (const RoleKind& role : kRoles) TRY(Add(role, file_.*role.entries));
     const RoleKind& understands = kRoles[0];
-    if (built_.Find(understands.name) == nullptr && !options.llm_key.empty() && !options.llm_models.empty()) {
-      TRY(Add(understands, {{.kind = kChatCompletions,
+    const bool is_named = !options.llm_key.empty() && !options.llm_models.empty();
+    if (!options.llm_url.empty() && !is_named) {
+      log::Warn("no language model: KESP_LLM_URL needs KESP_LLM_KEY and KESP_LLM_MODELS beside it");
+    }
+    if (built_.Find(understands.name) == nullptr && is_named) {
+      TRY(Add(understands, {{.kind = kCommon,
                              .url = options.llm_url,
                              .models = options.llm_models,
                              .zero_retention = true,
                              .key = options.llm_key}}));
     }
     TRY(AddWeb());
+    TRY(AddRecognizer(options));
+    TRY(AddSynthesizer());
     return std::move(built_);
   }
 
@@ -151,18 +170,21 @@ class Builder final {
     return key->second;
   }
 
+  static bool LacksKey(const Entry& entry, std::string_view key) {
+    return key.empty() && (!entry.key_env.empty() || !entry.key_file.empty());
+  }
+
   Result<> Add(const RoleKind& role, const Entries& entries) {
     std::vector<std::shared_ptr<const models::Model>> services;
     for (const Entry& entry : entries) {
-      const bool needs_key = !entry.key_env.empty() || !entry.key_file.empty();
       std::string key = KeyOf(entry);
-      const bool is_skipped = needs_key && key.empty();
+      const bool is_skipped = LacksKey(entry, key);
       if (is_skipped && role.keyless_first) continue;
-      if (entry.kind != kChatCompletions) {
+      if (entry.kind != kCommon) {
         return Error(Format("providers: unknown {} kind {}", role.name, text::Quote(entry.kind)));
       }
       if (is_skipped) continue;
-      TRY(Describe(role.name, entry));
+      TRY(Describe(role.name, entry, models::kPublicUrl));
       services.push_back(std::make_shared<models::Service>(models::Service::Options{
           .url = entry.url,
           .key = std::move(key),
@@ -172,7 +194,10 @@ class Builder final {
           .extra = entry.extra,
       }));
     }
-    if (services.empty()) return {};
+    if (services.empty()) {
+      if (!entries.empty()) log::Warn("providers: no service of the role has its key", {{"role", role.name}});
+      return {};
+    }
     built_.roles[role.name] = std::make_shared<models::Role>(models::Role::Options{
         .name = role.name, .models = std::move(services), .pace = PaceOf(role), .health = health_});
     return {};
@@ -191,7 +216,7 @@ class Builder final {
       std::string key = KeyOf(entry);
       if (key.empty()) continue;
       if (entry.model.empty()) entry.model = models::WebSearch::kUsualModel;
-      TRY(Describe("web", entry));
+      TRY(Describe("web", entry, models::kPublicUrl));
       const WebOptions& web = file_.web_options;
       built_.web_patience = Limit("web_interim", milliseconds(3500));
       built_.web = std::make_shared<models::WebSearch>(models::WebSearch::Options{
@@ -211,12 +236,63 @@ class Builder final {
       });
       return {};
     }
+    if (!file_.web.empty()) log::Warn("providers: no service of the role has its key", {{"role", "web"}});
+    return {};
+  }
+
+  Result<> AddRecognizer(const Options& options) {
+    std::vector<std::unique_ptr<voice::Recognizer>> services;
+    for (const Entry& entry : file_.stt) {
+      std::string key = KeyOf(entry);
+      if (LacksKey(entry, key)) continue;
+      if (entry.kind != kCommon) return Error("providers: unknown stt kind " + text::Quote(entry.kind));
+      TRY(Describe("stt", entry));
+      services.push_back(std::make_unique<voice::Transcription>(voice::Transcription::Options{
+          .url = entry.url, .key = std::move(key), .model = entry.model, .language = entry.language}));
+    }
+    if (!services.empty()) {
+      built_.recognizer = voice::InOrder(std::move(services), Limit("stt", milliseconds(10'000)));
+    } else if (!options.stt_url.empty()) {
+      TRY(Describe("stt", {.kind = kCommon, .url = options.stt_url, .model = options.stt_model}));
+      built_.recognizer = std::make_unique<voice::Transcription>(
+          voice::Transcription::Options{.url = options.stt_url,
+                                        .key = options.stt_key,
+                                        .model = options.stt_model,
+                                        .language = text::Lower(options.stt_language)});
+    }
+    return {};
+  }
+
+  Result<> AddSynthesizer() {
+    const Duration limit = Limit("tts", milliseconds(8000));
+    std::vector<std::unique_ptr<voice::Synthesizer>> services;
+    for (Entry entry : file_.tts) {
+      std::string key = KeyOf(entry);
+      if (LacksKey(entry, key)) continue;
+      if (entry.kind == kElevenLabs) {
+        voice::ElevenLabs::Options service = {
+            .key = std::move(key), .voice = entry.voice, .model = entry.model, .limit = limit};
+        entry.url = service.url;
+        services.push_back(std::make_unique<voice::ElevenLabs>(std::move(service)));
+      } else if (entry.kind == kCommon) {
+        services.push_back(std::make_unique<voice::OpenAi>(voice::OpenAi::Options{.url = entry.url,
+                                                                                  .key = std::move(key),
+                                                                                  .model = entry.model,
+                                                                                  .voice = entry.voice,
+                                                                                  .format = entry.format,
+                                                                                  .limit = limit}));
+      } else {
+        return Error("providers: unknown tts kind " + text::Quote(entry.kind));
+      }
+      TRY(Describe("tts", entry));
+    }
+    if (!services.empty()) built_.synthesizer = voice::InOrder(std::move(services));
     return {};
   }
 
   // Of its address the server alone: the rest may hold secrets.
-  Result<> Describe(const std::string& role, const Entry& entry) {
-    const std::string server = http::ServerOf(entry.url.empty() ? models::kPublicUrl : entry.url);
+  Result<> Describe(const std::string& role, const Entry& entry, const std::string& usual_url = "") {
+    const std::string server = http::ServerOf(entry.url.empty() ? usual_url : entry.url);
     if (server.empty()) return Error(Format("providers: {}: url must be an address of http or https", role));
     const std::string models = text::Join(entry.Models(), ",");
     built_.described[role].push_back(text::OneLine(Format("{} {} {}", entry.kind, server, models)));
@@ -236,6 +312,13 @@ class Builder final {
 std::shared_ptr<const models::Role> Providers::Find(std::string_view role) const {
   const auto found = roles.find(role);
   return found != roles.end() ? found->second : nullptr;
+}
+
+std::shared_ptr<const models::Role> Providers::Answering() const {
+  for (const char* const name : {"answer", "llm", "answer_live"}) {
+    if (std::shared_ptr<const models::Role> role = Find(name)) return role;
+  }
+  return nullptr;
 }
 
 Result<Providers> LoadProviders(const Options& options, std::shared_ptr<models::Health> health, const Zone& zone) {

@@ -35,7 +35,9 @@ class ProvidersTest : public testing::Test {
 
 TEST_F(ProvidersTest, TakesTheServicesWhoseKeysAreThere) {
   const Result<Providers> providers = Load(Format(R"({{
-      "stt": [{{"kind": "openai"}}], "later": 1,
+      "stt": [{{"kind": "other", "key_env": "KESP_TEST_NO_KEY"}}, {{"kind": "openai", "url": "http://box/v1/stt"}}],
+      "tts": [{{"kind": "elevenlabs", "key_env": "KESP_TEST_KEY", "voice": "v", "model": "flash"}},
+              {{"kind": "openai", "url": "http://box/v1/tts", "model": "m"}}], "later": 1,
       "LLM": [{{"kind": "other", "key_env": "KESP_TEST_NO_KEY"}},
               {{"kind": "openai", "url": "http://me:pass@box:8080/v1/token", "models": ["a", "b"], "model": "c"}},
               {{"kind": "openai", "key_env": "KESP_TEST_KEY", "model": "c"}}],
@@ -48,10 +50,14 @@ TEST_F(ProvidersTest, TakesTheServicesWhoseKeysAreThere) {
   EXPECT_THAT(providers->described,
               ElementsAre(testing::Pair("llm", ElementsAre("openai box:8080 a,b", "openai openrouter.ai c")),
                           testing::Pair("mail", ElementsAre("openai openrouter.ai m")),
+                          testing::Pair("stt", ElementsAre("openai box")),
+                          testing::Pair("tts", ElementsAre("elevenlabs api.elevenlabs.io flash", "openai box m")),
                           testing::Pair("web", ElementsAre("openrouter openrouter.ai google/gemini-4-hydrogen"))));
   EXPECT_EQ(providers->Find("llm")->limit(), 3s);
   EXPECT_EQ(providers->Find("polish"), nullptr);
   EXPECT_NE(providers->web, nullptr);
+  EXPECT_NE(providers->recognizer, nullptr);
+  EXPECT_NE(providers->synthesizer, nullptr);
   EXPECT_EQ(providers->web_patience, 3500ms);
 }
 
@@ -65,6 +71,11 @@ TEST_F(ProvidersTest, WarnsOnceOfWhatCannotBeUsed) {
   EXPECT_EQ(providers->Find("llm")->limit(), 10s);
   EXPECT_EQ(providers->Find("mail")->limit(), 20s);
   EXPECT_THAT(log.Take(), testing::SizeIs(2));
+
+  // Whoever forgets a key hears why nobody understands.
+  ASSERT_TRUE(Load("{}", {.llm_url = "http://box/v1", .llm_models = {"a"}}));
+  ASSERT_TRUE(Load(R"({"web": [{"kind": "openrouter", "key_env": "KESP_TEST_NO_KEY"}]})"));
+  EXPECT_THAT(log.Take(), testing::SizeIs(2));
 }
 
 TEST_F(ProvidersTest, TakesTheOptionsWhereNobodyUnderstands) {
@@ -77,10 +88,13 @@ TEST_F(ProvidersTest, TakesTheOptionsWhereNobodyUnderstands) {
 
 TEST_F(ProvidersTest, StartsWithTheExample) {
   const Options options{.providers_path = "config/providers.example.json"};
-  for (const char* const name : {"OPENROUTER_API_KEY", "LOCAL_MODEL_KEY"}) ::unsetenv(name);
+  for (const char* const name : {"OPENROUTER_API_KEY", "LOCAL_MODEL_KEY", "LOCAL_SPEECH_KEY", "ELEVENLABS_API_KEY"})
+    ::unsetenv(name);
   EXPECT_THAT(LoadProviders(options, nullptr).value().described, IsEmpty());
-  ::setenv("LOCAL_MODEL_KEY", "none", 1);
-  EXPECT_THAT(LoadProviders(options, nullptr).value().described.at("llm"), ElementsAre("openai localhost:8080 local"));
+  for (const char* const name : {"LOCAL_MODEL_KEY", "LOCAL_SPEECH_KEY"}) ::setenv(name, "none", 1);
+  const Providers providers = LoadProviders(options, nullptr).value();
+  EXPECT_THAT(providers.described.at("llm"), ElementsAre("openai localhost:8080 local"));
+  EXPECT_THAT(providers.described.at("tts"), ElementsAre("openai localhost:9001 local"));
 }
 
 TEST_F(ProvidersTest, TellsWhatIsWrong) {
@@ -89,6 +103,9 @@ TEST_F(ProvidersTest, TellsWhatIsWrong) {
       {R"({"answer": [{"kind": "x", "key_env": "KESP_TEST_NO_KEY"}]})", R"(providers: unknown answer kind "x")"},
       {R"({"llm": [{"kind": "openai", "url": "box:8080"}]})",
        "providers: llm: url must be an address of http or https"},
+      {R"({"stt": [{"kind": "x"}]})", R"(providers: unknown stt kind "x")"},
+      {R"({"tts": [{"kind": "x"}]})", R"(providers: unknown tts kind "x")"},
+      {R"({"tts": [{"kind": "openai"}]})", "providers: tts: url must be an address of http or https"},
       {R"({"web": [{"kind": "x"}]})", R"(providers: unknown web kind "x" (supported: openrouter))"},
       {R"({"web": [{"kind": "openrouter"}]})", "providers: web: key_env or key_file required"},
       {"{", "providers: "},

@@ -8,6 +8,7 @@
 
 #include "base/expression.h"
 #include "base/text.h"
+#include "lang/time/named_days.h"
 #include "pipeline/words/phrases.h"
 #include "pipeline/words/token.h"
 
@@ -22,8 +23,8 @@ const std::string kNow =
     "(,? (gerade|grade|jetzt|schon|eigentlich|denn|aktuell|momentan|im moment|im augenblick|mal|bitte|danke|"
     "now|right now|currently|at the moment|please|thanks))*";
 
-// An utterance that is nothing else, written as people say it: a blank stands for any white space, and brackets do no
-// more than group.
+// An utterance that is nothing else, written as people say it: a blank stands for any white space, an apostrophe also
+// for a curved one, and brackets do no more than group.
 std::string Whole(const std::string& phrase) {
   const std::string whole = Format("({}){}", phrase, kNow);
   std::string pattern = R"((?i)^\s*(?:hey,?\s+)?)";
@@ -31,6 +32,8 @@ std::string Whole(const std::string& phrase) {
     const std::string_view rest = std::string_view(whole).substr(i);
     if (rest.front() == ' ') {
       pattern += R"(\s+)";
+    } else if (rest.front() == '\'') {
+      pattern += "['’]";
     } else {
       pattern += rest.front();
       if (rest.front() == '(' && !rest.starts_with("(?")) pattern += "?:";
@@ -45,7 +48,8 @@ const Expression kTime(
     Whole("((wie spät|wie viel uhr|wieviel uhr) (ist es|haben wir|haben wir es)|uhrzeit|"
           "what time is it|what('?s| is) the time)" +
           kNow + kPlace));
-const Expression kTellTime(Whole("((sag mir|weißt du|kannst du mir sagen)" + kNow + ",? wie spät es" + kNow + kPlace +
+const std::string kTell = "(sag mir|weißt du|kannst du mir sagen)" + kNow;
+const Expression kTellTime(Whole("(" + kTell + ",? wie spät es" + kNow + kPlace +
                                  " ist|(tell me|do you know) what time it is" + kPlace + ")"));
 
 const Expression kDate(
@@ -53,23 +57,47 @@ const Expression kDate(
           "was ist heute für ein (tag|datum)|de[nr] wievielten? (ist|haben wir)|"
           "what (day|date|day of the week) is (it|today)|what('?s| is) (the|today's) date)( heute| today)?"));
 
-// Where somebody names a region, its holidays are meant, and not those of here.
-const Expression kSchoolHolidays(
-    Whole("(wann (sind|beginnen|fangen|starten) (die )?(nächsten )?"
-          "(?P<which>sommer|herbst|oster|weihnachts|winter|pfingst|schul)?ferien( an)?|"
-          "when (are|is|do) (the )?(next )?((?P<which>summer|fall|autumn|easter|christmas|winter) "
-          "(school )?(holidays|vacation|break)|school (holidays|vacation|break)|holidays)( start)?)"
-          "( hier| bei uns| here)?"));
-const Expression kHolidays(
-    Whole("(((wann|was) (ist|sind) (der|die) )?nächste[nr]? (gesetzliche[nr]? )?"
-          "feiertag(?P<all>e)?|"
-          "(when is the |what (is|are) the )?next (public |bank )?holiday(?P<all>s)?)"
-          "( hier| bei uns| here)?"));
+const std::string kUntil =
+    "((wie viele?|wieviele?) tage( sind es)?( noch)? bis|wie lange?( ist es| dauert es)?( noch)? bis|"
+    "how many days (are left |are there |are there left |is it )?(until|till|to|before)|"
+    "how long (is it )?(until|till))";
+const std::string kHere = "( hier| bei uns| here)?";
 
-const Expression kDaysUntil(
-    Whole("((wie viele|wieviele) tage( sind es)?( noch)? bis|wie lange( ist es| dauert es)? noch bis|"
-          "how many days (are left |are there |are there left |is it )?(until|till|to|before)|"
-          "how long (is it )?(until|till)) (?P<until>.+?)"));
+// Where somebody names a region, its holidays are meant, and not those of here.
+const std::string kFerien = "(?P<which>sommer|herbst|oster|weihnachts|winter|pfingst|frühjahrs|schul)?ferien";
+const Expression kGermanSchools(Whole(
+    "(wann (sind|beginnen|fangen|starten|enden|haben wir)( wieder| endlich)?( die)?( nächsten)?|nächste|" + kUntil +
+    "( zu den| zu| zum beginn der)?( nächsten)?|wie lange (sind|gehen|dauern)( noch)?( die)?|"
+    "(sind|haben wir)( gerade| jetzt| heute| schon| noch)?) " +
+    kFerien + "( an)?" + kHere));
+const Expression kEnglishSchools(
+    Whole("(when (are|is|do|does)|" + kUntil +
+          ")( the)?( next)? "
+          "((?P<which>summer|fall|autumn|easter|christmas|winter|spring) (school )?(holidays|vacation|break)|"
+          "school (holidays|vacation|break)|holidays)( starts?| begins?| ends?)?" +
+          kHere));
+
+const Expression kHolidays(
+    Whole("(((wann|was) (ist|sind|kommt) (der|die) )?nächste[nr]? (gesetzliche[nr]? )?"
+          "feiertag(?P<all>e)?|"
+          "(when is the |what (is|are) the )?next (public |bank )?holiday(?P<all>s)?)" +
+          kHere));
+
+const Expression kIsHoliday(Whole("((ist|haben wir)( am| an)? (?P<until>.+?)" + kHere +
+                                  "( ein(en)?)?( gesetzliche[nr])? feiertag|"
+                                  "is (?P<until>.+?) an? (public |bank |national )?holiday|"
+                                  "is (it|there) an? (public |bank |national )?holiday( on)? (?P<until>.+?))" +
+                                  kHere));
+const Expression kIsFree(Whole("(ist|haben wir)( am| an)? (?P<until>.+?)" + kHere + " (arbeits)?frei"));
+
+const Expression kDaysUntil(Whole(kUntil + " (?P<until>.+?)"));
+const std::string kThisYear = "( dieses jahr| in diesem jahr| this year)?";
+const Expression kDateOf(Whole("((wann|(an welchem|auf welchen|welcher) (wochen)?tag) (ist|fällt)" + kNow + kThisYear +
+                               " (?P<until>.+?)|" + kTell + ",? wann" + kThisYear +
+                               " (?P<until>.+?) ist|"
+                               "(when is|when's|what (day|date|day of the week) is) (?P<until>.+?)( on)?|"
+                               "(tell me|do you know) when (?P<until>.+?) is)" +
+                               kThisYear));
 
 // How somebody travels, said before the destination or behind it.
 const std::string kMode =
@@ -111,6 +139,13 @@ core::Intent AskTime(std::string what, Spans spans = {}) {
   return {.capability = "query.time", .spans = std::move(spans)};
 }
 
+core::Intent AskDay(std::string what, const Match& question) {
+  return AskTime(std::move(what), {{"until", std::string(question["until"])}});
+}
+
+// Whether the day is one that everybody knows by its name: any other may be somebody's own.
+bool HasName(const Match& question) { return lang::time::NamedDay(question["until"], {}).has_value(); }
+
 }  // namespace
 
 std::optional<core::Intent> Question(std::string_view text) {
@@ -126,13 +161,15 @@ std::optional<core::Intent> Question(std::string_view text) {
     return core::Intent{.capability = "nav.route",
                         .spans = {{"destination", std::string((*match)["to"])}, {"mode", ModeOf(*match)}}};
   }
-  if (const auto match = kSchoolHolidays.Find(text)) {
-    return AskTime("school_next", {{"which", text::Lower((*match)["which"])}});
+  for (const Expression* const question : {&kGermanSchools, &kEnglishSchools}) {
+    const auto match = question->Find(text);
+    if (match) return AskTime("school_next", {{"which", text::Lower((*match)["which"])}});
   }
   if (const auto match = kHolidays.Find(text)) return AskTime(match->Has("all") ? "holidays_next" : "holiday_next");
-  if (const auto match = kDaysUntil.Find(text)) {
-    return AskTime("days_until", {{"until", std::string((*match)["until"])}});
-  }
+  if (const auto match = kIsHoliday.Find(text)) return AskDay("holiday_on", *match);
+  if (const auto match = kIsFree.Find(text); match && HasName(*match)) return AskDay("holiday_on", *match);
+  if (const auto match = kDaysUntil.Find(text)) return AskDay("days_until", *match);
+  if (const auto match = kDateOf.Find(text); match && HasName(*match)) return AskDay("date_of", *match);
   if (kDate.In(text)) return AskTime("date");
   return std::nullopt;
 }

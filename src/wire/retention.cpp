@@ -52,7 +52,7 @@ Result<> AddRetention(Application& app) {
   const Stores& stores = app.stores;
   store::Retention retention = {.keep_recordings = app.options.keep_audio, .keep_cards = app.options.keep_cards};
   if (!stores.folder || !retention.Enabled()) return {};
-  retention.recordings = stores.folder->Path("audio");
+  retention.recordings = RecordingsOf(app);
   retention.needed = [&stores] { return Needed(stores); };
   retention.prune_cards = [&stores](const Time& before, const store::Retention::KeepCard& keep) {
     return stores.cards->Prune(before, keep);

@@ -3,10 +3,13 @@
 #include <string>
 #include <utility>
 
+#include "base/file.h"
+#include "base/language.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "capability/target.h"
 #include "pipeline/road/domain.h"
+#include "voice/invented.h"
 #include "wire/application.h"
 #include "wire/components.h"
 
@@ -35,8 +38,62 @@ Result<> Redo(Application& app, const Context& ctx, const RetryJob& job) {
   return {};
 }
 
+// "Deine Aufnahme „Milch kaufen“: Notiert."
+std::string LateText(const core::Request& request, const core::Card& card) {
+  const bool english = IsEnglish(request.language);
+  const std::string_view done = english ? "Done." : "Erledigt.";
+  const std::string_view said = card.spoken.empty() ? done : card.spoken;
+  return english ? Format("Your recording “{}”: {}", request.text, said)
+                 : Format("Deine Aufnahme „{}“: {}", request.text, said);
+}
+
+// Listens to a stored recording anew, and does what it says.
+Result<> Listen(Application& app, const Context& ctx, const RetryJob& job) {
+  const voice::Recognizer* const recognizer = app.providers.recognizer.get();
+  if (recognizer == nullptr) return Error("speech recognition not configured");
+  core::Request request = job.request;
+  const std::string file = job.file.substr(job.file.rfind('/') + 1);
+  const std::string sound = TRY(file::Read(RecordingsOf(app) + "/" + file));
+  voice::Transcript heard = TRY(recognizer->Transcribe(
+      ctx, {.data = sound, .name = file, .language = voice::LanguageOf(request.language), .hints = app.hints}));
+  if (voice::IsInvented(heard.text)) return Error("no speech recognized", capability::Failure("", true));
+  request.text = std::move(heard.text);
+  if (request.language.empty()) request.language = std::move(heard.language);
+
+  TRY(ctx.Alive());  // a stop leaves the job in the queue
+  const core::Card card = app.pipeline.Handle(ctx, request);
+  if (app.stores.cards->Card(card.request_id) == nullptr) return Error("not handled");
+  app.pipeline.parts().services.tell(request, LateText(request, card));
+  return {};
+}
+
+// The user is asked to listen to it.
+Result<> GiveUpListening(Application& app, const Context& ctx, const RetryJob& job) {
+  const core::Request& request = job.request;
+  const bool english = IsEnglish(request.language);
+  const core::Action note = {
+      .capability = "note.create",
+      .params = {{"content", english ? "Recording could not be processed – please listen to it."
+                                     : "Aufnahme konnte nicht verarbeitet werden – bitte anhören."}},
+      .status = core::status::kError,
+      .reason = job.error};
+  TRY(app.stores.journal->RecordFailed(ctx.With(request), "failed:" + job.id, job.error, note));
+  app.stores.cards->SaveCard({.request_id = request.id,
+                              .at = app.options.now(),
+                              .audio = request.audio,
+                              .device = request.device,
+                              .speaker = request.speaker,
+                              .recorded_at = request.recorded_at,
+                              .status = core::status::kError,
+                              .path = core::path::kNone,
+                              .actions = {note},
+                              .test = app.options.test});
+  return {};
+}
+
 // What nobody tries again is kept in the journal, where its user finds it.
 Result<> GiveUp(Application& app, const Context& ctx, const RetryJob& job) {
+  if (job.kind == store::retry_kind::kSpeech) return GiveUpListening(app, ctx, job);
   if (!job.action) return Error("job without action");
   const bool is_routed = job.kind == store::retry_kind::kRoute;
   const std::string why = is_routed ? Format("not delivered to {}: {}", job.target, job.error) : job.error;
@@ -67,6 +124,8 @@ Result<> AddRetries(Application& app) {
   };
   queue->Handle(store::retry_kind::kTarget,
                 [&app](const Context& ctx, const RetryJob& job) { return Redo(app, ctx, job); });
+  queue->Handle(store::retry_kind::kSpeech,
+                [&app](const Context& ctx, const RetryJob& job) { return Listen(app, ctx, job); });
   queue->GiveUp([&app](const Context& ctx, const RetryJob& job) { return GiveUp(app, ctx, job); }, capability::IsFinal);
   app.loops.push_back({"retry queue", [queue](const Context& ctx) { queue->Run(ctx, kPeriod); }});
   return {};

@@ -93,6 +93,46 @@ TEST_F(RetriesTest, OnlyTheMissingDeliveryIsMadeUpFor) {
   EXPECT_EQ(app->stores.journal->List("todo.create").size(), 1u);
 }
 
+TEST_F(RetriesTest, RecordingsAreHeardLater) {
+  http::TestService service([](const http::Request& request) {
+    const bool is_silent = request.body.contains("silence.wav");
+    return http::Response{.body = is_silent ? R"({"text": "Vielen Dank."})" : R"({"text": "Notiz: Rad aufpumpen"})"};
+  });
+  const auto app = Build({.stt_url = service.url()});
+  const std::string audio = folder_.Path("data/audio");
+  ASSERT_TRUE(file::MakeFolder(audio));
+  const auto queue = [&](const std::string& id) {
+    EXPECT_TRUE(file::Replace(Format("{}/{}.wav", audio, id), "RIFF"));
+    EXPECT_TRUE(app->stores.retry->Add({.id = "stt:" + id,
+                                        .kind = store::retry_kind::kSpeech,
+                                        .request = {.id = id, .device = "watch", .audio = id},
+                                        .file = id + ".wav"}));
+  };
+  const auto told = [&] {
+    std::vector<std::string> texts;
+    for (const api::LateAnswer& answer : app->late.Take("watch")) texts.push_back(answer.text);
+    return texts;
+  };
+  queue("memo");
+  service.Fail("memo.wav", http::Refusal(503));
+  now_ = now_ + std::chrono::minutes(1);
+  app->stores.retry->Tick({});
+  EXPECT_THAT(told(), IsEmpty());
+  now_ = now_ + std::chrono::minutes(2);
+  app->stores.retry->Tick({});
+  EXPECT_THAT(told(), ElementsAre("Deine Aufnahme „Notiz: Rad aufpumpen“: Notiz gespeichert."));
+  EXPECT_EQ(app->stores.cards->Card("memo")->audio, "memo");
+  EXPECT_THAT(app->stores.journal->List("note.create"), testing::SizeIs(1));
+
+  queue("silence");
+  now_ = now_ + std::chrono::minutes(1);
+  app->stores.retry->Tick({});
+  EXPECT_THAT(app->stores.retry->Pending(), IsEmpty());
+  EXPECT_THAT(Failed(*app), ElementsAre("Aufnahme konnte nicht verarbeitet werden – bitte anhören.: no speech "
+                                        "recognized"));
+  EXPECT_EQ(app->stores.cards->Card("silence")->status, core::status::kError);
+}
+
 // What was given up is still to be done, so its card and its recording stay, too.
 TEST_F(RetriesTest, TheSweepSparesWhatIsOpen) {
   const auto app = Build({.keep_audio = std::chrono::days(1), .keep_cards = std::chrono::days(1)});
@@ -111,7 +151,8 @@ TEST_F(RetriesTest, TheSweepSparesWhatIsOpen) {
   now_ = now_ + std::chrono::days(2);
   Start(*app);
   const auto is_swept = [&] {
-    return !file::Read(audio + "/old.wav") && app->stores.cards->RecentCards(-1).size() == 2;
+    const store::Cards& cards = *app->stores.cards;
+    return !file::Read(audio + "/old.wav") && !cards.Card("To-do: Milch kaufen") && !cards.Card("Wie spät ist es?");
   };
   for (int i = 0; i < 1000 && !is_swept(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
   EXPECT_TRUE(is_swept());

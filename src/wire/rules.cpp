@@ -10,6 +10,7 @@
 #include "fastpath/tokenizer.h"
 #include "lang/requests/mail.h"
 #include "lang/requests/news.h"
+#include "lang/time/named_days.h"
 #include "pipeline/words/phrases.h"
 #include "pipeline/words/slots.h"
 #include "wire/questions.h"
@@ -46,6 +47,20 @@ std::string WithHeadJoined(std::string_view text) {
   return Format("{}: {}", (*match)[1], sentence);
 }
 
+// "Brot, Eier und Salz" are three items, each to be ticked off by itself.
+std::vector<core::Intent> OneForEach(const core::Intent& items) {
+  static const Expression kBetween(R"(\s*,\s*(?:(?:und|and)\s+)?|\s+(?:und|and)\s+)");
+  std::vector<core::Intent> intents;
+  const std::string lines = kBetween.Replace(Said(items, "items"), "\n");
+  for (const std::string_view item : text::Split(lines, "\n")) {
+    if (item.empty()) continue;
+    core::Intent& one = intents.emplace_back(items);
+    one.spans.erase("items");
+    one.spans["title"] = item;
+  }
+  return intents;
+}
+
 // What leaves the house.
 constexpr std::string_view kOutward[] = {"agent.delegate", "message.send"};
 
@@ -75,8 +90,9 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
 std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Time& reference) const {
   const std::string_view wish = WithoutOpener(text, language_->matcher->tokenizer());
   std::optional<core::Intent> intent = Question(wish);
-  if (!intent) intent = language_->source.clock(wish);
-  if (intent) return KnowsDay(*intent, reference) ? intent : std::nullopt;
+  if (intent && KnowsDay(*intent, reference)) return intent;
+  intent = language_->source.clock(wish);
+  if (intent) return intent;
 
   const lang::requests::Language& words = *language_->requests;
   const lang::requests::Sentence sentence(wish, words.filter);
@@ -92,7 +108,7 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
 // Only a calendar may know the day in "Wie viele Tage noch bis zum Urlaub?", and hours are not told in days.
 bool Rules::KnowsDay(const core::Intent& intent, const Time& reference) const {
   const std::string_view until = Said(intent, "until");
-  if (until.empty()) return true;
+  if (until.empty() || lang::time::NamedDay(until, {})) return true;
   const core::TimeValue day = language_->times.Resolve(until, reference, core::TimeKind::kDeadline);
   return !day.start && !day.date.empty();
 }
@@ -125,6 +141,7 @@ Outcome Rules::ByTemplate(std::string_view text, const core::ActiveContext& cont
   if (is_dictated && GoesOn(text, context)) return {std::nullopt, kSentences};
   if (IsForCoder(intent)) return {};
   Complete(intent, joined.empty() ? text : joined);
+  if (!Said(intent, "items").empty()) outcome.understanding.intents = OneForEach(intent);
   return {std::move(outcome.understanding), ""};
 }
 
@@ -156,8 +173,10 @@ void Rules::Complete(core::Intent& intent, std::string_view text) const {
   if (const auto rest = spans.extract("title_rest")) {
     spans["title"] = text::Trim(Format("{} {}", Said(intent, "title"), rest.mapped()));
   }
-  if (const std::string item(Said(intent, "item")); !item.empty() && Said(intent, "title").empty()) {
-    spans["title"] = item;
+  for (const char* const item : {"item", "items"}) {
+    if (const std::string said(Said(intent, item)); !said.empty() && Said(intent, "title").empty()) {
+      spans["title"] = said;
+    }
   }
 }
 

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/corpus_for_tests.h"
 #include "wire/languages.h"
@@ -39,23 +40,36 @@ TEST(Rules, TellTheTime) {
       Understood("de"),
       {{"query.time | what time",
         {"Wie spät ist es?", "Wie spät ist es im Moment?", "Wie viel Uhr ist es im Augenblick gerade?",
-         "Sag mir bitte, wie spät es ist", "Hallo kesp, wie spät haben wir es?", "Uhrzeit, bitte"}},
+         "Sag mir bitte, wie spät es ist", "Hallo kesp, wie spät haben wir es?", "Hallo, wie spät ist es?",
+         "Uhrzeit, bitte"}},
        {"query.time | place Lissabon | what time",
         {"Wie spät ist es in Lissabon?", "Wie spät ist es im Moment in Lissabon?",
          "Wie spät ist es in Lissabon gerade?", "Weißt du, wie spät es in Lissabon ist?"}},
        {"query.time | what date",
         {"Welcher Tag ist heute?", "Welches Datum haben wir?", "Den wievielten haben wir heute?",
          "Was für ein Tag ist heute?", "Was ist heute für ein Datum?"}},
-       {"query.time | what school_next | which sommer", {"Wann sind die nächsten Sommerferien?"}},
-       {"query.time | what school_next | which ", {"Wann sind die Ferien?", "Wann fangen die Ferien an?"}},
+       {"query.time | what school_next | which sommer",
+        {"Wann sind die nächsten Sommerferien?", "Wie viele Tage noch bis zu den Sommerferien?"}},
+       {"query.time | what school_next | which ",
+        {"Wann sind die Ferien?", "Wann fangen die Ferien an?", "Wann haben wir wieder Ferien?", "Sind gerade Ferien?",
+         "Wie lange sind noch Ferien?"}},
        {"query.time | what holiday_next", {"Wann ist der nächste Feiertag?", "Nächster gesetzlicher Feiertag"}},
+       {"query.time | until morgen | what holiday_on",
+        {"Ist morgen Feiertag?", "Ist morgen ein Feiertag?", "Haben wir morgen einen Feiertag?"}},
+       {"query.time | until Fronleichnam | what holiday_on",
+        {"Ist Fronleichnam frei?", "Ist an Fronleichnam Feiertag?",
+         "Ist Fronleichnam bei uns ein gesetzlicher Feiertag?"}},
+       {"query.time | until Ostern | what date_of",
+        {"Wann ist Ostern?", "Wann ist dieses Jahr Ostern?", "Auf welchen Tag fällt Ostern?",
+         "Wann ist eigentlich Ostern?", "Weißt du, wann Ostern ist?"}},
        {"query.time | what holidays_next", {"Nächste Feiertage", "Was sind die nächsten Feiertage?"}},
        {"query.time | until Weihnachten | what days_until",
         {"Wie viele Tage sind es noch bis Weihnachten?", "Wie lange noch bis Weihnachten?"}},
 
        // Holidays of another region, days that only a calendar knows, and hours.
        {"-",
-        {"Wann sind die Sommerferien in Bayern?", "Wie viele Tage noch bis zum Urlaub?",
+        {"Wann sind die Sommerferien in Bayern?", "Ist Fronleichnam in Berlin frei?",
+         "Wie viele Tage noch bis zum Urlaub?", "Wann ist Training?", "Ist Freitag frei?",
          "Wie lange noch bis 15 Uhr?"}}});
   core::Expect(
       Understood("en"),
@@ -65,10 +79,15 @@ TEST(Rules, TellTheTime) {
        {"query.time | place New York | what time",
         {"What time is it in New York right now?", "Do you know what time it is in New York?"}},
        {"query.time | what date", {"What's the date today?", "What day is it?", "What's today's date?"}},
-       {"query.time | what school_next | which summer", {"When do the summer holidays start?"}},
+       {"query.time | what school_next | which summer",
+        {"When do the summer holidays start?", "How long until summer break?"}},
+       {"query.time | until tomorrow | what holiday_on",
+        {"Is tomorrow a public holiday?", "Is it a holiday tomorrow?"}},
+       {"query.time | until Mother’s Day | what date_of", {"When’s Mother’s Day this year?", "When is Mother’s Day?"}},
        {"query.time | what holiday_next", {"next holiday", "When is the next public holiday?"}},
        {"query.time | what holidays_next", {"What are the next holidays?"}},
        {"query.time | until Easter | what days_until", {"How many days until Easter?", "How long is it until Easter?"}},
+       {"clock.query | kind timer", {"How long until the timer rings?"}},
        {"-", {"When is the next holiday in Texas?", "How many days until my birthday?", "When is the next break?"}}});
 }
 
@@ -109,6 +128,18 @@ TEST(Rules, JoinTheHeadOfADictation) {
                {{"todo.create | title Call Mom | +capture", {"New task. Call Mom."}},
                 {"message.send | person Anna | text I'm running late | verbatim", {"Text Anna. I'm running late."}},
                 {"G11", {"Text Anna, I'm running late. Turn off the lights.", "Text Anna. Turn off the lights."}}});
+}
+
+TEST(Rules, PutEachItemOnItsList) {
+  const Rules rules(LanguageOf("de"), {});
+  std::vector<std::string> items;
+  const auto outcome = rules.Match("Setz Brot, 2 Liter Milch, und Salz und Pfeffer auf die Einkaufsliste", {});
+  ASSERT_TRUE(outcome.understanding) << outcome.guard;
+  for (const core::Intent& intent : outcome.understanding->intents) items.push_back(core::Told(intent));
+  EXPECT_EQ(items,
+            (std::vector<std::string>{
+                "list.add | list Einkaufsliste | title Brot", "list.add | list Einkaufsliste | title 2 Liter Milch",
+                "list.add | list Einkaufsliste | title Salz", "list.add | list Einkaufsliste | title Pfeffer"}));
 }
 
 TEST(Rules, CompleteWhatTemplatesTake) {

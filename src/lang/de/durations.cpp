@@ -41,7 +41,7 @@ std::optional<double> Number(std::string_view word) {
 // "halbe Stunde", "eine Viertelstunde".
 std::optional<Duration> TakeFraction(std::string_view& rest) {
   std::string_view words = rest;
-  Take(words, "ein") || Take(words, "eine") || Take(words, "einer");
+  Take(words, "ein") || Take(words, "eine") || Take(words, "ne") || Take(words, "einer");
   std::optional<Duration> length;
   if (Take(words, "viertelstunde")) {
     length = 15min;

@@ -21,7 +21,7 @@ std::string UnderstoodInList(std::string_view sentence) { return Told(Matcher().
 
 TEST(GermanFastPath, System) {
   core::Expect(Understood, {
-                               {"system.stop", {"Stopp!", "Hör auf bitte", "Sei jetzt still"}},
+                               {"system.stop", {"Stopp!", "Danke, aus", "Hör auf bitte", "Sei jetzt still"}},
                                {"system.cancel", {"Ach, egal", "Vergiss es einfach", "Lass das gut sein"}},
                                {"system.repeat", {"Wie bitte?", "Noch einmal", "Was hast du gerade gesagt?"}},
                                {"system.help", {"Hilfe", "Was kannst du alles?"}},
@@ -43,7 +43,9 @@ TEST(GermanFastPath, Questions) {
           {"query.list | list Einkaufsliste",
            {"Was steht auf meiner Einkaufsliste?", "Lies mir die Einkaufsliste vor"}},
           {"-", {"Was steht auf meiner Einkaufstasche?"}},
-          {"query.todos | person ich", {"Was hab ich noch offen?"}},
+          {"query.todos | person ich",
+           {"Was hab ich noch offen?", "Was muss ich noch machen?", "Welche Aufgaben habe ich noch?"}},
+          {"query.todos", {"Was sind meine Aufgaben?"}},
           {"query.todos | person meine Frau", {"Was hat meine Frau gerade offen?"}},
           {"agent.status | topic Angebot", {"Wie weit ist Zededa mit dem Angebot?"}},
           {"agent.status", {"Gibt's was Neues von Zededa?"}},
@@ -52,6 +54,7 @@ TEST(GermanFastPath, Questions) {
           {"query.calendar | +next", {"Was sind meine nächsten Termine?"}},
           {"query.calendar | time morgen",
            {"Was habe ich morgen vor?", "Welche Termine stehen morgen an?", "Meine Termine morgen",
+            "Was steht morgen an?", "Hab ich morgen Termine?", "Hab ich morgen schon was vor?",
             "Was steht morgen in meinem Kalender?", "Was sind meine Termine für morgen?", "Was habe ich für morgen?"}},
           {"query.calendar | time nächste Woche", {"Was hab ich nächste Woche?"}},
           {"query.calendar | time am Montag", {"Was habe ich am Montag noch vor?"}},
@@ -71,7 +74,10 @@ TEST(GermanFastPath, ListsAndEvents) {
       {
           {"list.add | item Milch | list Einkaufsliste",
            {"Setz Milch auf die Einkaufsliste", "Füg Milch zur Einkaufsliste hinzu",
-            "Schreib mal Milch auf die Einkaufsliste", "Schreib mir bitte noch Milch auf die Einkaufsliste"}},
+            "Schreib mal Milch auf die Einkaufsliste", "Schreib mir bitte noch Milch auf die Einkaufsliste",
+            "Milch auf die Einkaufsliste", "Noch Milch auf die Einkaufsliste bitte", "Einkaufsliste: Milch"}},
+          {"list.add | items Brot, Eier und Salz | list Einkaufsliste",
+           {"Setz Brot, Eier und Salz auf die Einkaufsliste", "Brot, Eier und Salz auf die Einkaufsliste"}},
           {"event.create | time morgen um 10 | title Termin | title_rest beim Zahnarzt",
            {"Termin morgen um 10 beim Zahnarzt"}},
           {"event.create | time morgen um 10 | title Meeting mit Anna", {"Meeting mit Anna morgen um 10 eintragen"}},
@@ -95,8 +101,8 @@ TEST(GermanFastPath, ListsAndEvents) {
 
           {"G03", {"Verschieb das Meeting auf Freitag und sag Anna Bescheid"}},
           {"G12",
-           {"Verschieb das Meeting auf die Einkaufsliste", "Termin bitte", "Jour fixe anlegen",
-            "Trag einen Termin ein"}},
+           {"Verschieb das Meeting auf die Einkaufsliste", "Termin bitte", "Jour fixe anlegen", "Trag einen Termin ein",
+            "Anna muss auf die Gästeliste", "Schau mal auf die Einkaufsliste"}},
           {"G13", {"Meeting am Montag um 10 absagen", "Termin mit Anna ist abgesagt", "Lösch den Termin mit Anna"}},
       });
 }
@@ -203,7 +209,7 @@ TEST(GermanFastPath, TasksAndReminders) {
           {"G08", {"Erinnere mich am Montag oder am Dienstag an den Müll"}},
           {"G09", {"Aufgabe: Brief an den"}},
           {"G12",
-           {"Aufgabe anlegen", "Todo bitte", "To-do Liste", "Erinnere mich daran", "Erinnere mich morgen an",
+           {"Todo bitte", "To-do Liste", "Erinnere mich daran", "Erinnere mich morgen an",
             "Aufgabe für Anna und Peter Bericht schreiben", "Erinnere Anna und Peter an den Müll",
             "Milch muss gekauft werden"}},
           {"-", {"Licht soll angehen"}},
@@ -223,6 +229,20 @@ TEST(GermanFastPath, NotesAndIdeas) {
           {"note.create | content die Liste", {"Notiz: die Liste"}},
           {"G03", {"Notiz: Milch kaufen. Und ruf morgen Anna an."}},
           {"G12", {"Notiz bitte", "Notier das", "Idee festhalten"}},
+      });
+}
+
+// What is missing is asked for.
+TEST(GermanFastPath, Beginnings) {
+  core::Expect(
+      Understood,
+      {
+          {"todo.create", {"Neue Aufgabe", "Aufgabe anlegen", "Neues To-do anlegen", "Leg eine Aufgabe an"}},
+          {"note.create", {"Neue Notiz", "Nimm eine Notiz auf", "Schreib mal was auf"}},
+          {"idea.create", {"Ich hab eine Idee!"}},
+          {"reminder.create | person mich", {"Erinnere mich"}},
+          {"message.send | person Anna",
+           {"Schreib Anna", "Schick Anna eine Nachricht", "Neue Nachricht an Anna", "Nachricht an Anna schicken"}},
       });
 }
 
@@ -279,7 +299,7 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
           {"G12",
            {"Antworte ihr später", "Antworte ihr noch nicht", "Antworte ihr per Mail ja", "Antworte ihr mit einem Herz",
             "Antworte auf die letzte Nachricht von Anna: ja", "Beantworte die erste Nachricht später",
-            "Nachricht an Anna schicken", "Nachricht an Anna dass ich komme", "Schreib Anna sofort, dass ich komme"}},
+            "Nachricht an Anna dass ich komme", "Schreib Anna sofort, dass ich komme"}},
           {"G02", {"Schreib Anna, dass ich um 8 komme, oder besser um 9", "Schreib Anna, dass ich komme, vergiss es"}},
           {"G03", {"Schreib Anna, dass ich komme, und stell einen Timer auf zehn Minuten"}},
           {"-", {"Sag Anna Bescheid, dass ich komme", "Setz Milch auf die Einkaufsliste und Öl auf die Autoliste"}},
@@ -343,8 +363,8 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
            {"Nachricht an Anna kannst du mir das Foto schicken"}},
 
           // Neither is a list, nor what follows a second thought.
-          {"G12", {"Schreib Milch, Eier und Brot auf die Einkaufsliste", "Schreib Eier, Milch auf den Einkaufszettel"}},
-          {"-", {"Schreib Notiz: Müll rausbringen", "Schreib Einkaufsliste: Milch"}},
+          {"G12", {"Schreib Eier, Milch auf den Einkaufszettel", "Schreib Einkaufsliste: Milch"}},
+          {"-", {"Schreib Notiz: Müll rausbringen"}},
           {"message.send | person Anna | text Milch steht auf der Liste | verbatim",
            {"Schreib Anna, Milch steht auf der Liste"}},
           {"G08",
@@ -385,11 +405,12 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
 }
 
 TEST(GermanFastPath, LeavesOutCourtesies) {
-  core::Expect(Understood, {{"device.off | target Licht",
-                             {"Bitte mach das Licht aus", "Mach das Licht aus, bitte.", "Hey kesp, mach das Licht aus",
-                              "Mach das Licht aus. Danke!"}},
-                            {"message.send | person Anna | text ich komme, danke | verbatim",
-                             {"Bitte schreib Anna: ich komme, danke"}}});
+  core::Expect(
+      Understood,
+      {{"device.off | target Licht",
+        {"Bitte mach das Licht aus", "Mach das Licht aus, bitte.", "Hey kesp, mach das Licht aus",
+         "Guten Morgen, mach das Licht aus", "Hallo kesp, bitte mach das Licht aus", "Mach das Licht aus. Danke!"}},
+       {"message.send | person Anna | text ich komme, danke | verbatim", {"Bitte schreib Anna: ich komme, danke"}}});
 }
 
 TEST(GermanFastPath, KeepsWordsWhole) { fastpath::ExpectWholeSpans(Matcher(), "testdata/sentences_de.txt"); }

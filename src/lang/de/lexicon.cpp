@@ -107,6 +107,9 @@ fastpath::Lexicon Lexicon() {
       .open_times = {"gleich", "vor", "vorher", "davor", "danach", "bevor", "nachdem",
                      "sekunde", "sekunden", "minute", "minuten", "stunde", "stunden", "woche", "wochen", "monat",
                      "monate", "monaten", "tagen", "stündlich", "zweimal", "dreimal", "tage", "lang", "zwischen"},
+      .no_item = {"ich", "du", "er", "sie", "es", "wir", "ihr", "man", "das", "alles", "möchte", "möchten", "will",
+                  "wollen", "gehört", "kommt", "kommen", "geht", "schau", "schaue", "guck", "kuck", "sieh", "geh",
+                  "gehe", "blick"},
 
       .title_leading = {"das", "die", "den", "dem", "der", "einen", "ein", "eine", "mir", "uns"},
       .reminder_leading = {"an", "ans", "daran", "dass", "bitte", "mal", "doch", "noch", "nochmal", "wieder",
@@ -124,6 +127,7 @@ fastpath::Lexicon Lexicon() {
 
       .polite_prefixes = {"bitte", "hey kesp", "hallo kesp", "ok kesp", "okay kesp", "kesp"},
       .trailing_fillers = {", bitte", "danke", "danke schön"},  // not "bitte" alone: "Wie bitte?"
+      .greetings = {"hallo", "hey", "hi", "moin", "servus", "guten morgen", "guten tag", "guten abend"},
   };
 }
 // clang-format on

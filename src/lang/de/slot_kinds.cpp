@@ -24,6 +24,8 @@ bool IsList(Tokens run) { return run.back().norm.ends_with("liste") || run.back(
 bool IsItem(Tokens run) {
   return std::ranges::none_of(run, [](const Token& token) { return token.norm.ends_with("liste"); });
 }
+// "Brot, Eier und Salz"
+bool AreItems(Tokens run) { return IsText(run) && run.HasPunctuation() && !run.HasSentenceEnd() && IsItem(run); }
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
 bool IsCaptureVerb(Tokens run) { return run.front().word.Is(kCaptureVerb) && !run.front().capitalized; }
 
@@ -70,6 +72,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
   return {
       {.name = "channel", .max = 1},
       {.name = "item", .max = 6, .content = Content::kTitle, .check = IsItem},
+      {.name = "items", .max = 20, .punctuation = true, .content = Content::kTitle, .check = AreItems},
       {.name = "topic", .max = 6, .content = Content::kTitle},
       {.name = "person", .max = 3, .check = IsPerson},
       {.name = "person1", .max = 1, .check = IsPerson},

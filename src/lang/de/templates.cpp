@@ -86,9 +86,10 @@ std::vector<fastpath::Template> SystemTemplates() {
       {.id = "sys.stop",
        .patterns =
            {
-               "(stopp|stop|halt|ruhe|aufhören|still) [<please>]",
+               "[(danke|ok|okay|ja|jaja)] [,] (stopp|stop|halt|ruhe|aufhören|still|aus) [(jetzt|danke)] [<please>]",
                "(hör|hoer) auf [<please>]",
-               "sei [(jetzt|mal)] still",
+               "sei [(jetzt|mal)] (still|ruhig|leise)",
+               "halt (die klappe|den mund)",
            }},
       {.id = "sys.cancel",
        .patterns =
@@ -151,6 +152,9 @@ std::vector<fastpath::Template> QueryTemplates() {
            {
                "was (hat|haben) {person} [(gerade|noch|aktuell|so)] offen",
                "was (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] offen",
+               "was sind meine [(offenen|nächsten)] (todos|aufgaben)",
+               "(welche|was für) (todos|aufgaben) (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] [offen]",
+               "was muss {person=ich} noch [alles] (machen|tun|erledigen)",
                "(hab|habe) {person=ich} (ein|eine|einen|noch ein) <todo> (für|zu|wegen|zum) {topic}",
            }},
       {.id = "agent.status",
@@ -185,6 +189,9 @@ std::vector<fastpath::Template> QueryTemplates() {
                "welche termine stehen {time} an",
                "was sind meine (kalendereinträge|termine|einträge) [für] {time}",
                "was steht {time} (im|in meinem) kalender [an]",
+               "was steht [{time}] an",
+               "steht {time} [noch] (was|etwas) an",
+               "(hab|habe) ich {time} [(noch|schon)] (termine|was vor|etwas vor)",
                "[(meine|die)] termine {time}",
            }},
       {.id = "query.free_time",
@@ -211,8 +218,8 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
        .patterns =
            {
                "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides +
-                   "{item} auf (die|meine|der|unsere) {list}",
-               "(füg|füge) " + kAsides + "{item} (zur|der) {list} hinzu",
+                   "({item} auf (die|meine|der|unsere)|{items} auf (die|meine|unsere)) {list}",
+               "(füg|füge) " + kAsides + "({item}|{items}) (zur|der) {list} hinzu",
            }},
       {.id = "event.cancel",
        .patterns =
@@ -261,6 +268,14 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
 
 std::vector<fastpath::Template> MessageTemplates() {
   return {
+      {.id = "message.open",
+       .patterns =
+           {
+               "(schreib|schreibe) [mal] [<please>] {person}",
+               "(<msgverb>|sende) [mal] [<please>] {person} [(eine|ne)] [kurze] nachricht [per {channel}]",
+               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] "
+               "[(schreiben|schicken|senden)]",
+           }},
       {.id = "message.reply",
        .patterns =
            {
@@ -328,6 +343,13 @@ std::vector<fastpath::Template> MessageTemplates() {
 
 std::vector<fastpath::Template> TaskTemplates() {
   return {
+      {.id = "todo.open",
+       .patterns =
+           {
+               "[(ein|eine)] (neue|neues) <todo> [für {person1}] [(anlegen|erstellen)]",
+               "<todoverb> [<self>] [mal] <art> [(neue|neues)] <todo> [an]",
+               "<todo> (anlegen|erstellen)",
+           }},
       {.id = "todo.for.delegate", .patterns = {"(delegier|delegiere) [(das|es)] an {person} [(:|,)] {tt}"}},
       {.id = "todo.for",
        .patterns =
@@ -358,6 +380,12 @@ std::vector<fastpath::Template> TaskTemplates() {
                "(markier|markiere) [(das|die)] [<todo>] {title} als erledigt",
            },
        .objection = TaskOfList},
+      {.id = "reminder.open",
+       .patterns =
+           {
+               "(erinner|erinnere) [mal] [<please>] {person=mich} [mal] [<please>]",
+               "[(eine)] neue erinnerung",
+           }},
   };
 }
 
@@ -383,12 +411,24 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(notier|notiere) [(mir|dir)] [mal] [<please>] [(:|,)] {content}",
                "(merk|merke) (dir|mir) [mal] [<please>] [(:|,)] [dass] {content}",
                "(schreib|schreibe) [<self>] (dir|mir) [mal] [(kurz|bitte)] auf [(:|,)] [dass] {content}",
+               "(schreib|schreibe) [mal] [(kurz|bitte)] auf (:|,) [dass] {content}",
                "zum mitschreiben [(:|,)] {content}",
                "(behalt|behalte) (dir|mir) [<please>] [(:|,)] [dass] {content}",
                "(mach|mache|schreib|schreibe) [<self>] (eine|ne) notiz [(:|,)] {content}",
                "{content} [,] (notier|notiere) (das|es) [<please>]",
            },
        .objection = OldNote},
+      {.id = "idea.open",
+       .patterns = {"[(eine)] neue idee", "ich (hab|habe) (eine|ne) [neue] idee", "idee (notieren|aufschreiben)"}},
+      {.id = "note.open",
+       .patterns =
+           {
+               "[(eine)] neue notiz",
+               "notiz (aufnehmen|erstellen|machen)",
+               "(nimm|mach|mache|schreib|schreibe|erstell|erstelle) [<self>] [mal] [<please>] (eine|ne) [neue] notiz "
+               "[auf]",
+               "(schreib|schreibe|notier|notiere|merk|merke) [(dir|mir)] [mal] [<please>] (was|etwas) [auf]",
+           }},
       {.id = "event.create",
        .patterns =
            {
@@ -397,6 +437,10 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
            },
        .objection = UnclearEvent},
+      // Without a verb, so that whatever begins like something else comes first.
+      {.id = "list.add.short",
+       .patterns = {kAsides + "({item}|{items}) auf (die|meine|unsere) {list} [(setzen|schreiben|packen)] [<please>]",
+                    "[(auf|für) (die|meine|unsere)] {list} : ({item}|{items})"}},
   };
 }
 

@@ -82,6 +82,10 @@ time::Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind 
   return time::Parse(phrase, now, kind, options, time::German());
 }
 
+time::Result Moved(std::string_view phrase, const core::Event& event, const Time& now, const time::Options& options) {
+  return time::ParseMove(phrase, event, now, options, time::German());
+}
+
 std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Time& now, core::TimeKind kind,
                                             const time::Options& options) {
   return time::Extract(utterance,

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "core/event.h"
 #include "core/window.h"
 #include "lang/time/extract.h"
 #include "lang/time/resolver.h"
@@ -21,5 +22,8 @@ std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Ti
 // All that a question about this time looks at, which may have passed: "heute Abend", "letzte Woche". Nothing when the
 // phrase names none.
 std::optional<core::Window> WindowOf(std::string_view phrase, const Time& now, const time::Options& options);
+
+// When the event takes place that is moved to the phrase. What that leaves out is the event's own.
+time::Result Moved(std::string_view phrase, const core::Event& event, const Time& now, const time::Options& options);
 
 }  // namespace kesp::lang::de

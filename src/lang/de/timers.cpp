@@ -31,20 +31,27 @@ constexpr time::Rewrite kSpelling[] = {
 };
 
 constexpr time::Rewrite kSeries[] = {
-    {"jeden werktag", "werktags"}, {"an werktagen", "werktags"},         {"an jedem werktag", "werktags"},
-    {"jeden tag", "täglich"},      {"montags bis freitags", "werktags"}, {"montag bis freitag", "werktags"},
+    {"jeden werktag", "werktags"},
+    {"an werktagen", "werktags"},
+    {"an jedem werktag", "werktags"},
+    {"jeden tag", "täglich"},
+    {"montags bis freitags", "werktags"},
+    {"montag bis freitag", "werktags"},
+    {" auf ", " um "},
 };
 
 constexpr std::string_view kValueLeads[] = {"auf "};
 
 const Expression kCourtesies(
-    R"(^(?:(?:hey|hallo|ok|okay|also),? )?(?:(?:kannst|könntest|würdest) du (?:(?:mir|uns) )?)?|(?:,? danke)+$)");
+    R"(^(?:(?:hey|hallo|ok|okay|also),? )?(?:(?:kannst|könntest|würdest) du (?:(?:mir|uns) )?|)"
+    R"(ich (?:brauche?|hätte gerne?|möchte) )?|(?:,? danke)+$)");
 
 const Expression kCorrection(R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
                              R"((?:(?:ich meine?|lieber|besser|)" +
                              requests::AnyPhrase(kCorrections) + R"()(?:\s*[,:]\s*|\s+))+)");
 
-const Expression kWake(R"(^wecke? (?:mich|uns) (?P<time>.+?)(?: auf)?$)");
+const Expression kWake(
+    R"(^(?:wecke? (?:mich|uns) (?P<time>.+?)(?: auf| wieder| noch ?mal)?|(?:mich|uns) (?P<time>.+?) (?:auf)?wecken)$)");
 
 // Words that no item is called by, beside those that tell a time.
 constexpr std::string_view kNoNames[] = {
@@ -67,7 +74,7 @@ const Expression kSnooze(
     R"(^(?:schlummern|schlummer|schlummertaste|snooze|(?:noch|nochmal|gib mir noch) (.+?)(?: schlafen| schlummern)?)$)");
 constexpr std::string_view kAWhile[] = {"", "ein paar minuten", "ein bisschen", "kurz"};
 
-const Expression kAwake(R"(^(?:ich bin wach|(?:ist )?gut,? ich bin wach)$)");
+const Expression kAwake(R"(^(?:(?:ist )?gut,? )?ich bin (?:ja )?(?:schon )?wach$)");
 
 const Expression kTimeLeft(
     R"(^(?:wie lange? (?:noch|(?:dauert|geht|braucht) es noch)|wie viel zeit (?:ist|bleibt) (?:noch(?: übrig)?|übrig))$)");
@@ -119,16 +126,20 @@ std::optional<ClockWord> FindClockWord(std::string_view word) {
 }
 
 const Expression kQuestions[] = {
+    Expression(R"(^(?:ist|sind) (?:meine?|der|die|eine?) # (?:an|aktiv|gestellt|eingestellt)$)"),
+    Expression(R"(^(?:läuft|laufen)(?: noch| gerade| schon)?(?: ein| der| mein)? #(?: noch| gerade)?$)"),
+    Expression(R"(^wie lange? (?:ist es |dauert es )?noch(?: ,)? bis (?:meine?|der|die) # )"
+               R"((?:klingelt|abläuft|(?:fertig|aus|um) ist)$)"),
     Expression(R"(^wie (?:lange?|viel zeit) (?:läuft|dauert|hat|braucht|geht|bleibt|ist)(?: noch| es)? )"
                R"((?:der|die|das|meine?|dem|auf dem|beim)(?: noch| es)? #(?: noch)?(?: übrig)?$)"),
     Expression(R"(^(?:welche|was für|was für welche|wie viele) # )"
                R"((?:habe? ich(?: gestellt| noch| eingestellt| an| aktiv| laufen)?|laufen(?: gerade| noch)?|)"
                R"(sind (?:gestellt|aktiv|an)|gibt es|stehen an|habe? ich für (?P<day>.+?)(?: gestellt)?)$)"),
     Expression(R"(^zeige?(?: mir)?(?: meine| die| alle| meinen| den)? #$)"),
-    Expression(
-        R"(^wann (?:klingelt|läutet|geht|piept|ist) (?:meine?|der|die|das) #(?: fertig|(?: morgen)?(?: los| ab)?)$)"),
-    Expression(R"(^habe? ich (?:(?:noch |schon )?einen|eine?) #(?: gestellt| an| laufen| aktiv)?)"
-               R"((?: für (?P<day>.+?))?(?: gestellt)?$)"),
+    Expression(R"(^(?:wann|um wie ?viel uhr|wie spät) (?:klingelt|läutet|geht|piept|ist) (?:meine?|der|die|das) #)"
+               R"((?: fertig|(?: (?P<day>heute|morgen|übermorgen|am \pL+))?(?: los| ab)?)$)"),
+    Expression(R"(^habe? ich (?:(?:für )?(?P<day>.+?) )??(?:(?:noch |schon )?einen|eine?|den|meinen) #)"
+               R"((?: gestellt| an| laufen| aktiv)?(?: (?:für )?(?P<day>.+?))?(?: gestellt)?$)"),
 };
 
 // A verb of the third kind stops nothing alone: "mach den Wecker" needs its "aus".
@@ -153,16 +164,17 @@ const Expression kResume(
     R"((?:fort|fortsetzen|fortfahren|weiter|weiter ?laufen|weiterlaufen lassen|weitermachen|wieder(?: starten| an)?)|)"
     R"(weiter mit (?:dem|der) #)$)");
 
-const Expression kChange(R"(^(?:ändere?|verschiebe?|verlege?)(?: mir)? (?:den|meinen|mein|die) # )"
-                         R"((?:auf|für|fuer|über|von|mit|in) (?:um )?(?P<value>.+?))"
+const Expression kChange(R"(^(?:ändere?|verschiebe?|verlege?|verlängere?)(?: mir)? (?:den|meinen|mein|die) # )"
+                         R"((?:(?:auf|für|fuer|über|von|mit|in) (?:um )?)?(?P<value>.+?))"
                          R"((?: (?:ein|an|stellen|einstellen|setzen|klingeln lassen|klingeln))?$)");
 
 const Expression kSet(
     R"(^(?:(?P<verb>stelle?|setze?|mache?|starte?|lege?|schalte?|programmiere?) (?:(?:mir|uns) )?)"
-    R"((?:(?:noch|schnell) )*)?(?:(?:(?:noch )?einen|eine?|'?nen|neuen|(?P<definite>den|meinen|mein|die)) )?(?P<lead>.*?)$)");
+    R"((?:(?:noch|schnell) )*)?(?:(?:(?:noch )?(?:einen|eine?|'?nen)(?: (?:neuen|weiteren|zweiten|dritten))?|neue[nr]?|)"
+    R"((?P<definite>den|meinen|mein|die)) )?(?P<lead>.*?)$)");
 const Expression kSetEnd(
     R"((?: (?:an|ein|starten|stellen|einstellen|setzen|gestellt|machen|laufen lassen|klingeln lassen|klingeln))+$)");
-const Expression kValue(R"(^(?:auf|für|fuer|über|von|mit|in) (?P<value>.+)$)");
+const Expression kValue(R"(^(?:wieder )?(?:auf|für|fuer|über|von|mit|in) (?P<value>.+)$)");
 const Expression kNamed(
     R"(^(?:(?:für|fuer|zum|zur|fürs) (?:(?:die|den|das|meinen?|mein) )?(?:mich|uns|(?P<name>[\p{L}-]{3,}))|)"
     R"((?:namens|mit (?:dem )?namen|genannt) (?P<name>[\p{L}-]{3,})),?(?: (?P<rest>.*))?$)");

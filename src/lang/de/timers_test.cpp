@@ -40,9 +40,21 @@ TEST(ClockCommand, SetsAlarms) {
       {"clock.alarm | time morgen früh", {"Stell einen Wecker für morgen früh"}},
       {"clock.alarm | name Pizza | time 7 uhr", {"Wecker Pizza 7 Uhr"}},
       {"clock.alarm | name Geburtstag | time 8 uhr", {"Geburtstagswecker auf 8 Uhr"}},
+      {"clock.alarm | definite true | time samstag um 10 uhr", {"Stell den Wecker für Samstag auf 10 Uhr"}},
+      {"clock.alarm | time um 7", {"Kannst du mich um 7 wecken?", "weck mich um 7 wieder", "Neuer Wecker um 7"}},
       {"clock.change | kind alarm | time 8 uhr", {"ändere den Wecker auf 8 Uhr"}},
       {"clock.change | duration 10 minuten | kind timer", {"verschiebe den Timer auf 10 Minuten"}},
       {"-", {"Wecker", "stell einen Wecker in 8 Stunden", "weck mich wenn es regnet", "ändere den Wecker auf grün"}},
+  });
+}
+
+TEST(ClockCommand, MakesThemLaterAndLonger) {
+  Expect({
+      {"clock.alarm | definite true | time eine stunde später", {"Stell den Wecker eine Stunde später"}},
+      {"clock.change | kind alarm | time um eine stunde", {"Verschieb den Wecker um eine Stunde"}},
+      {"clock.timer | definite true | duration 5 minuten länger", {"Mach den Timer 5 Minuten länger"}},
+      {"clock.change | duration um 5 minuten | kind timer", {"Verlänger den Timer um 5 Minuten"}},
+      {"-", {"Stell einen Wecker eine Stunde später", "Mach den Timer länger"}},
   });
 }
 
@@ -90,11 +102,15 @@ TEST(ClockCommand, PausesAndResumesTimersAlone) {
 TEST(ClockCommand, AnswersQuestionsAndTheRinging) {
   Expect({
       {"clock.query | kind timer",
-       {"Wie lange läuft der Timer noch?", "wie lange noch", "welche Timer laufen gerade", "zeig mir alle Timer"}},
+       {"Wie lange läuft der Timer noch?", "Läuft noch ein Timer?", "wie lange noch",
+        "Wie lange noch, bis der Timer klingelt?", "welche Timer laufen gerade", "zeig mir alle Timer"}},
       {"clock.query | kind timer | name Pizza", {"wie lange braucht der Pizzatimer noch"}},
       {"clock.query | kind alarm | time morgen",
-       {"welche Wecker habe ich für morgen gestellt", "hab ich einen Wecker für morgen"}},
-      {"clock.query | kind alarm", {"wann klingelt mein Wecker", "hab ich einen Wecker gestellt?"}},
+       {"welche Wecker habe ich für morgen gestellt", "hab ich einen Wecker für morgen", "Hab ich morgen einen Wecker?",
+        "Wann klingelt mein Wecker morgen?"}},
+      {"clock.query | kind alarm",
+       {"wann klingelt mein Wecker", "hab ich einen Wecker gestellt?", "Hab ich noch einen Wecker?",
+        "Ist mein Wecker an?", "Um wie viel Uhr klingelt der Wecker?"}},
       {"clock.stop", {"Ich bin wach", "ich bin jetzt wach!", "gut, ich bin wach"}},
       {"clock.snooze", {"schlummern", "noch ein bisschen", "noch ein paar Minuten schlafen"}},
       {"clock.snooze | duration 5 minuten", {"noch 5 Minuten schlafen", "gib mir noch 5 Minuten"}},

@@ -241,7 +241,7 @@ speech::WordMap WordLists() {
                             "termine", "terminen", "meeting", "meetings", "besprechung", "treffen", "call", "anruf",
                             "kalender", "kalendereintrag", "eintrag", "nächste", "nächsten", "nächster", "nächstes",
                             "heutige", "heutigen", "morgige", "morgigen", "uhr", "bitte", "jetzt", "mal", "noch",
-                            "doch", "wieder"}},
+                            "doch", "wieder", "herr", "herrn", "frau", "doktor", "dr"}},
 
       // Titles and times.
       {"verify:title_lead", {"daran", "dass"}},

@@ -21,7 +21,7 @@ std::string UnderstoodInList(std::string_view sentence) { return Told(Matcher().
 
 TEST(EnglishFastPath, System) {
   core::Expect(Understood, {
-                               {"system.stop", {"Stop!", "Be quiet", "Stop talking please"}},
+                               {"system.stop", {"Stop!", "OK, stop it", "Be quiet", "Stop talking please"}},
                                {"system.cancel", {"Never mind", "Okay, forget it", "No, cancel", "don’t bother"}},
                                {"system.repeat", {"What did you just say?", "Say that again please"}},
                                {"system.help", {"Help", "What can you do?"}},
@@ -51,6 +51,7 @@ TEST(EnglishFastPath, Questions) {
           {"query.calendar | +next", {"When is my next appointment?"}},
           {"query.calendar | time tomorrow",
            {"What do I have tomorrow, thanks", "Hey kesp, what do I have tomorrow", "What's on my calendar tomorrow?",
+            "Do I have anything tomorrow?", "Do I have any meetings tomorrow?",
             "What are my appointments for tomorrow?", "What do I have planned for tomorrow?"}},
           {"query.calendar", {"What's on my calendar?", "What do I have coming up?"}},
           {"query.free_time | time on Friday at 10", {"Am I free on Friday at 10?"}},
@@ -68,6 +69,10 @@ TEST(EnglishFastPath, ListsAndEvents) {
           {"list.add | item milk | list shopping list",
            {"Can you please add milk to my shopping list?", "Put milk on the shopping list",
             "Add also milk to the shopping list"}},
+          {"list.add | item Milk | list shopping list", {"Milk on the shopping list, please"}},
+          {"G12", {"Look on the shopping list", "I need milk on the shopping list"}},
+          {"list.add | items bread, eggs and salt | list shopping list",
+           {"Put bread, eggs and salt on the shopping list", "For the shopping list: bread, eggs and salt"}},
           {"event.create | time tomorrow at 10 | title Meeting with Anna", {"Meeting with Anna tomorrow at 10"}},
           {"event.create | time the day after tomorrow at 10 | title Meeting | title_rest with Anna",
            {"Meeting the day after tomorrow at 10 with Anna"}},
@@ -204,6 +209,18 @@ TEST(EnglishFastPath, NotesAndIdeas) {
                    {"idea.create | content a tree house", {"New idea: a tree house", "I have an idea, a tree house"}},
                    {"G03", {"Note: buy milk. And call Anna tomorrow."}},
                    {"G12", {"Note that", "Note that down", "Idea, write it down"}},
+               });
+}
+
+// What is missing is asked for.
+TEST(EnglishFastPath, Beginnings) {
+  core::Expect(Understood,
+               {
+                   {"todo.create", {"New task", "Hi kesp, new task", "Add a to-do", "Create a new task, please"}},
+                   {"note.create", {"Take a note", "New note"}},
+                   {"idea.create", {"I have an idea!"}},
+                   {"reminder.create | person me", {"Remind me"}},
+                   {"message.send | person Anna", {"Text Anna", "Send Anna a message", "New message to Anna"}},
                });
 }
 

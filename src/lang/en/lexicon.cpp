@@ -59,6 +59,9 @@ fastpath::Lexicon Lexicon() {
       .finished = {"done", "completed", "finished", "solved", "lost"},
       .open_times = {"before", "after", "seconds", "minute", "minutes", "hour", "hours", "weeks", "months",
                      "days", "hourly", "twice", "mornings", "evenings"},
+      .no_item = {"i", "i'd", "i'm", "you", "he", "she", "it", "it's", "we", "they", "there", "there's", "that",
+                  "everything", "anything", "need", "needs", "want", "wants", "goes", "belongs", "look", "go", "see",
+                  "read"},
 
       .title_leading = {"the", "a", "an", "to"},
       .reminder_leading = {"to", "about", "that", "of", "please", "again", "also"},
@@ -84,6 +87,7 @@ fastpath::Lexicon Lexicon() {
                           "could you please", "would you please", "hey kesp", "ok kesp", "i want you to",
                           "i'd like you to"},
       .trailing_fillers = {"please", "thanks", "thank you"},
+      .greetings = {"hello", "hey", "hi", "kesp", "good morning", "good afternoon", "good evening"},
   };
 }
 // clang-format on

@@ -20,6 +20,8 @@ using fastpath::Words;
 bool IsTitle(Tokens run) { return IsText(run) && run.front().norm != "for"; }
 
 bool IsList(Tokens run) { return !run.AnyIs(kTodo) && run.back().norm.ends_with("list"); }
+// "bread, eggs and salt"
+bool AreItems(Tokens run) { return IsText(run) && run.HasPunctuation() && !run.HasSentenceEnd(); }
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
 bool IsTime(Tokens run) { return BeginsWithWord(run) && !run.AnyIs(kNoTime); }
 
@@ -49,6 +51,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "channel", .max = 1},
       {.name = "clause", .max = 1, .content = Content::kMessage},
       {.name = "item", .max = 6, .content = Content::kTitle},
+      {.name = "items", .max = 20, .punctuation = true, .content = Content::kTitle, .check = AreItems},
       {.name = "topic", .max = 6, .content = Content::kTitle},
       {.name = "person", .max = 3, .check = IsPerson},
       {.name = "person1", .max = 1, .check = IsPerson},

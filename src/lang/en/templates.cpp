@@ -32,7 +32,7 @@ std::vector<fastpath::Template> SystemTemplates() {
       {.id = "sys.stop",
        .patterns =
            {
-               "(stop|halt|quiet|silence|enough) [<please>]",
+               "[(thanks|ok|okay|yes)] [,] (stop|halt|quiet|silence|enough) [(it|that|now)] [<please>]",
                "stop talking",
                "be quiet",
                "shut up",
@@ -135,6 +135,7 @@ std::vector<fastpath::Template> QueryTemplates() {
                "(what is|what's) on [(my|the) agenda] {time}",
                "[my] (appointments|meetings) {time}",
                "(what|which) (meetings|appointments) do i have {time}",
+               "do i have [any] (anything|meetings|appointments) {time}",
                "what does my (day|week) look like {time}",
            }},
       {.id = "query.free_time",
@@ -154,7 +155,8 @@ std::vector<fastpath::Template> QueryTemplates() {
 
 std::vector<fastpath::Template> ListAndEventTemplates() {
   return {
-      {.id = "list.add", .patterns = {"(add|put) [(also|please|just|quickly)] {item} (to|on) (the|my|our) {list}"}},
+      {.id = "list.add",
+       .patterns = {"(add|put) [(also|please|just|quickly)] ({item}|{items}) (to|on) (the|my|our) {list}"}},
       {.id = "event.cancel", .patterns = {"(cancel|call off) (the|my|our) {event}"}},
       {.id = "event.move",
        .patterns =
@@ -193,6 +195,13 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
 
 std::vector<fastpath::Template> MessageTemplates() {
   return {
+      {.id = "message.open",
+       .patterns =
+           {
+               "(text|message|write) [to] {person}",
+               "(send|write) {person} (a message|a text|a note) [via {channel}]",
+               "[(send|write)] [(a|new)] (message|text) to {person} [via {channel}]",
+           }},
       {.id = "message.reply",
        .patterns =
            {
@@ -286,6 +295,8 @@ std::vector<fastpath::Template> TaskTemplates() {
                "mark [the] [<todo>] {title} as (done|complete|completed|finished)",
            },
        .objection = TaskOfList},
+      {.id = "todo.open", .patterns = {"<todoverb> [<self>] [<art>] [new] <todo> [for {person1}]", "a new <todo>"}},
+      {.id = "reminder.open", .patterns = {"remind {person=me} [<please>]", "(set|add|create|new) [(a|new)] reminder"}},
   };
 }
 
@@ -304,11 +315,15 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
            {
                "note [(this|that|it)] down [(:|,)] {content}",
                "note to self [(:|,)] {content}",
+               "note [,] that {content}",
                "[(new|a)] note [(:|,)] {content}",
                "(take|make) a note [(:|,)] [that] {content}",
+               "remember [,] that {content}",
                "(jot|write) down [(:|,)] {content}",
                "{content} [,] (note|write) (that|this|it) down",
            }},
+      {.id = "idea.open", .patterns = {"[(a)] new idea", "i (have|got|had) an idea"}},
+      {.id = "note.open", .patterns = {"[(a)] new note", "(take|make|write|create) a [new] note", "write this down"}},
       // What stands before "my calendar" is the whole title, so this comes before the third.
       {.id = "event.create",
        .patterns =
@@ -318,6 +333,9 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
            },
        .objection = UnclearEvent},
+      // Without a verb, so that whatever begins like something else comes first.
+      {.id = "list.add.short",
+       .patterns = {"({item}|{items}) on (the|my|our) {list}", "[(on|for) (the|my|our)] {list} : ({item}|{items})"}},
   };
 }
 

@@ -11,6 +11,7 @@
 #include "lang/time/calendar.h"
 #include "lang/time/days.h"
 #include "lang/time/grammar.h"
+#include "lang/time/moved.h"
 #include "lang/time/question.h"
 #include "lang/time/tokens.h"
 #include "lang/time/window.h"
@@ -122,9 +123,9 @@ void AddChoices(const time::Resolver& resolver, const Translation& translation, 
   if (!translation.alternative.empty()) AddDayFirst(resolver, translation.alternative, result);
 }
 
-}  // namespace
-
-Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, const time::Options& options) {
+// What the phrase means, or when the event takes place that is moved to it; null for none.
+Result Parse(std::string_view phrase, const core::Event* moved, const Time& now, core::TimeKind kind,
+             const time::Options& options) {
   if (phrase.size() > kMaxBytes) return time::NotUnderstood("no time expression found");
   Translation translation = Translate(phrase, kind);
   if (!translation.error.empty()) {
@@ -137,8 +138,10 @@ Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, 
   Result result;
   if (parsed) {
     const time::Resolver resolver(time::English(), now, kind, options);
+    if (moved != nullptr) parsed = time::Completed(resolver, *std::move(parsed), *moved);
     result = Resolve(resolver, *std::move(parsed), translation.rules);
     AddChoices(resolver, translation, result);
+    if (moved != nullptr) time::AddLength(resolver, *moved, result);
   } else {
     result = time::NotUnderstood(parsed.error());
   }
@@ -146,6 +149,16 @@ Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, 
   result.reason = English(result.reason);
   for (Result& other : result.alternatives) other.reason = English(other.reason);
   return result;
+}
+
+}  // namespace
+
+Result ParseTime(std::string_view phrase, const Time& now, core::TimeKind kind, const time::Options& options) {
+  return Parse(phrase, nullptr, now, kind, options);
+}
+
+Result Moved(std::string_view phrase, const core::Event& event, const Time& now, const time::Options& options) {
+  return Parse(phrase, &event, now, core::TimeKind::kAppointment, options);
 }
 
 std::optional<core::Window> WindowOf(std::string_view phrase, const Time& now, const time::Options& options) {

@@ -25,7 +25,7 @@ constexpr std::string_view kSigns[] = {
     // clang-format on
 };
 
-constexpr std::string_view kIdle[] = {"please", "now", "just", "immediately", "finally"};
+constexpr std::string_view kIdle[] = {"please", "now", "just", "immediately", "finally", "recurring", "repeating"};
 
 constexpr std::string_view kNegations[] = {"not", "don't", "dont", "never", "from"};
 
@@ -44,7 +44,7 @@ constexpr time::Rewrite kSeries[] = {
 constexpr std::string_view kValueLeads[] = {"for ", "to ", "at "};
 
 const Expression kCourtesies(
-    R"(^(?:(?:hey|ok|okay|so),? )?(?:(?:can|could|would|will) you )?|(?:,? (?:thanks|thank you))+$)");
+    R"(^(?:(?:hey|ok|okay|so),? )?(?:(?:can|could|would|will) you |i(?: need|'d like| would like| want) )?|(?:,? (?:thanks|thank you))+$)");
 
 const Expression kCorrection(R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
                              R"((?:(?:wait|i mean|make (?:that|it)|scratch that|)" +
@@ -92,6 +92,7 @@ std::optional<ClockWord> FindClockWord(std::string_view word) {
 }
 
 const Expression kQuestions[] = {
+    Expression(R"(^(?:is|are) (?:my|the|there an?|there any) # (?:on|set|running|active)$)"),
     Expression(R"(^how (?:much (?:time(?: is|'s) left on|longer (?:is|on|for)|time (?:does|is on))|)"
                R"(long (?:(?:is )?left on|until|till|does)) (?:the|my) #)"
                R"((?: (?:goes off|go off|is done|rings|have left|has left|left|ends|finished))?$)"),
@@ -99,9 +100,9 @@ const Expression kQuestions[] = {
         R"(^(?:what|which|how many|what are my|do i have (?:an?|any)|are there any|check my|any|)"
         R"((?:show(?: me)?|list)(?: all)?(?: my)?) #)"
         R"((?:(?: do i have| have i got| are there)?(?: set| running| on)?| (?:are|is) (?:set|running|on|active)))"
-        R"((?: for (?P<day>.+))?$)"),
+        R"((?: for (?P<day>.+)| (?P<day>(?:at|on|today|tonight|tomorrow).*))?$)"),
     Expression(R"(^(?:when(?: is|'s| does)|what time (?:is|does)) (?:my|the)(?: next)? #)"
-               R"((?: (?:set(?: for)?|go off|going off|ring))?(?:(?: for)? tomorrow)?$)"),
+               R"((?: (?:set(?: for)?|go off|going off|ring))?(?:(?: for)? (?P<day>today|tomorrow|on \pL+))?$)"),
 };
 
 // A verb of the third kind stops nothing alone: "turn the alarm" needs its "off".
@@ -119,7 +120,8 @@ const Expression kResume(
     R"(^(?:(?:resume|continue|unpause)(?: the| my)? #(?: again| resume)?|(?:re)?start(?: the| my)? # again|# resume)$)");
 
 const Expression kChange(
-    R"(^(?:change|move|update|reset|push|switch|adjust) (?:the|my) # (?:to|for|until) (?P<value>.+)$)");
+    R"(^(?:(?:change|move|update|reset|push|switch|adjust|extend) (?:the|my) # (?:(?:to|for|until) )?(?P<value>.+)|)"
+    R"((?P<value>add .+) to (?:the|my) #)$)");
 
 const Expression kSet(R"(^(?:(?P<verb>set|start|make|create|add|put on)(?: me| us)?(?: up)? )?)"
                       R"((?:(?:another|a new|an|a|new|(?P<definite>the|my)) )?(?P<lead>.*?)$)");

@@ -38,10 +38,20 @@ TEST(EnglishClockCommand, SetsAlarms) {
        {"set an alarm on weekdays at 7", "wake me up Monday through Friday at 7"}},
       {"clock.alarm | time every morning at 7", {"wake me up every morning at 7"}},
       {"clock.alarm | time tomorrow at 7", {"set an alarm for tomorrow at 7"}},
+      {"clock.alarm | time 7 am every weekday", {"set a recurring alarm for 7 am on weekdays"}},
       {"clock.alarm | name gym | time 6 am", {"set a gym alarm for 6 am", "set an alarm called gym for 6 am"}},
       {"clock.change | kind alarm | time 8 am", {"change my alarm to 8 am"}},
       {"clock.change | duration 5 minutes | kind timer | name pasta", {"change my pasta timer to 5 minutes"}},
       {"-", {"alarm", "set a 7 am alarm", "wake me when it rains", "don’t wake me at 7", "change alarm to 8 am"}},
+  });
+}
+
+TEST(EnglishClockCommand, MakesThemLaterAndLonger) {
+  Expect({
+      {"clock.alarm | definite true | time half an hour earlier", {"Make the alarm half an hour earlier"}},
+      {"clock.change | kind alarm | time back an hour", {"Push my alarm back an hour"}},
+      {"clock.change | duration add 5 minutes | kind timer", {"Add 5 minutes to the timer"}},
+      {"-", {"Set an alarm an hour later", "Make the timer longer"}},
   });
 }
 
@@ -88,10 +98,9 @@ TEST(EnglishClockCommand, AnswersQuestionsAndTheRinging) {
         "show me timers"}},
       {"clock.query | kind timer | name pasta", {"how long is left on the pasta timer"}},
       {"clock.query | kind alarm",
-       {"when is my next alarm", "what time does my alarm go off", "do I have any alarms set",
-        "when does my alarm ring tomorrow"}},
+       {"when is my next alarm", "is my alarm set?", "what time does my alarm go off", "do I have any alarms set"}},
       {"clock.query | kind alarm | time tomorrow",
-       {"do I have an alarm for tomorrow?", "what alarms are set for tomorrow"}},
+       {"do I have an alarm for tomorrow?", "what alarms are set for tomorrow", "when does my alarm ring tomorrow"}},
       {"clock.stop", {"I'm up", "okay I’m up!", "im awake"}},
       {"clock.snooze", {"snooze", "a few more minutes", "just a few more minutes", "snooze the alarm"}},
       {"clock.snooze | duration 5 minutes",

@@ -97,6 +97,8 @@ TEST(Translate, Spans) {
 TEST(Translate, Series) {
   Expect({
       {"every monday", "jeden montag"},
+      {"mondays and wednesdays", "montags und mittwochs"},
+      {"on weekends", "jedes wochenende"},
       {"every other monday", "alle 2 wochen am montag"},
       {"every two weeks on friday", "alle 2 wochen am freitag"},
       {"biweekly", "alle 2 wochen"},

@@ -190,7 +190,7 @@ speech::WordMap WordLists() {
       {"calendar:generic", {"the", "a", "an", "my", "our", "your", "with", "at", "on", "in", "for", "about", "of",
                             "from", "to", "meeting", "meetings", "appointment", "appointments", "event", "events",
                             "call", "calendar", "entry", "next", "upcoming", "today's", "tomorrow's", "please", "now",
-                            "again", "and", "that", "this"}},
+                            "again", "and", "that", "this", "mr", "mrs", "ms", "doctor", "dr"}},
 
       // Titles and times.
       {"verify:title_lead", {"to", "that"}},

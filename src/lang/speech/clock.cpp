@@ -188,6 +188,7 @@ class Answer final : Items {
       return kind_ == kind::kAlarm ? Say("Ich finde keinen Wecker „{}“.", "I can't find {1} {0} alarm.", name_, a)
                                    : Say("Ich finde keinen {}-Timer.", "I can't find {1} {0} timer.", name_, a);
     }
+    if (kind_ != kind::kTimer && params_.Has("when")) return Say("Dann klingelt kein Wecker.", "No alarm rings then.");
     if (kind_ == kind::kAlarm) return Say("Du hast keinen Wecker gestellt.", "You don't have any alarms set.");
     if (kind_ == kind::kTimer) return Say("Gerade läuft kein Timer.", "No timers are running.");
     return Say("Du hast keine Timer und keine Wecker.", "You don't have any timers or alarms.");
@@ -226,9 +227,10 @@ class Answer final : Items {
 
   std::string Stopped(const Item& item) const {
     if (!IsAlarm(item)) return Say("Timer aus.", "Timer off.");
-    const bool goes_on = item.state == state::kRunning && !item.rrule.empty();
-    return Joined({Say("Wecker aus.", "Alarm off."),
-                   Led("Der nächste klingelt {}.", "The next one is at {}.", goes_on ? Rings(item) : "")});
+    if (item.state != state::kRunning || item.rrule.empty()) return Say("Wecker aus.", "Alarm off.");
+    Item next = item;
+    next.rrule.clear();  // on which day it rings, which may not be the next of its series
+    return Say("Wecker aus. Der nächste klingelt {}.", "Alarm off. The next one is at {}.", Rings(next));
   }
 
   std::string Single(const Item& item) const {

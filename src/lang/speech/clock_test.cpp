@@ -133,8 +133,8 @@ TEST(Clock, SetAndChanged) {
       {After("snooze", {kTomorrow}, {{"snooze_s", 540}}), "Okay, noch 9 Minuten.", "Okay, snoozing for 9 minutes."},
       {After("stop", {kPizza}), "Timer aus.", "Timer off."},
       {After("stop", {kTomorrow}), "Wecker aus.", "Alarm off."},
-      {After("stop", {kOnWorkdays}), "Wecker aus. Der nächste klingelt werktags um 6:45.",
-       "Alarm off. The next one is at 6:45 AM on weekdays."},
+      {After("stop", {kOnWorkdays}), "Wecker aus. Der nächste klingelt morgen 6:45.",
+       "Alarm off. The next one is at 6:45 AM tomorrow."},
       {After("cancel", {kTomorrow}), "Wecker morgen 7 Uhr gelöscht.", "The alarm at 7 AM tomorrow is canceled."},
       {After("cancel", {kPizza}), "Pizza-Timer gestoppt.", "The Pizza timer is canceled."},
   });
@@ -193,6 +193,8 @@ TEST(Clock, NothingThere) {
        "I can't find a Sport alarm."},
       {After("query", {}, {{"name", "Eier"}}), "Ich finde keinen Eier-Timer.", "I can't find an Eier timer."},
       {After("query", {}, {{"kind", "alarm"}}), "Du hast keinen Wecker gestellt.", "You don't have any alarms set."},
+      {After("query", {}, {{"kind", "alarm"}, {"when", "morgen"}}), "Dann klingelt kein Wecker.",
+       "No alarm rings then."},
       {After("query", {}, {{"kind", "timer"}}), "Gerade läuft kein Timer.", "No timers are running."},
       {After("query", {}), "Du hast keine Timer und keine Wecker.", "You don't have any timers or alarms."},
   });

@@ -14,7 +14,7 @@ constexpr Phrase kClockSlots[] = {
 };
 constexpr Phrase kSlots[] = {
     {"area", "In welchem Raum?", "Which room?"},
-    {"content", "Was genau?", "What do you mean?"},
+    {"content", "Was genau?", "What exactly?"},
     {"event", "Welchen Termin meinst du?", "Which event do you mean?"},
     {"hour", "Um wie viel Uhr?", "What time?"},
     {"invite", "Wen soll ich einladen?", "Who should I invite?"},
@@ -22,7 +22,7 @@ constexpr Phrase kSlots[] = {
     {"target", "Welches Licht?", "Which light?"},
     {"text", "Was soll ich schreiben?", "What should I say?"},
     {"time", "Wann?", "When?"},
-    {"title", "Was genau?", "What do you mean?"},
+    {"title", "Was genau?", "What exactly?"},
 };
 
 // By the capability, when it lacks its recipient, or whom it asks about.
@@ -53,7 +53,8 @@ std::string Question(const Grammar& grammar, std::string_view capability, std::s
     if (std::string asked = grammar.Find(kClockSlots, slot); !asked.empty()) return asked;
   }
   // One alone is a name that was nearly understood; it answers who is missing, and nothing else.
-  const bool may_fill = std::ranges::all_of(missing, [](std::string_view each) { return each == "person"; });
+  const bool may_fill =
+      std::ranges::all_of(missing, [](std::string_view each) { return each == "person" || each == "invite"; });
   if (names.size() > 1 || (names.size() == 1 && may_fill)) {
     constexpr size_t kMost = 3;
     const std::span<const std::string> first(names.begin(), std::min(names.size(), kMost));

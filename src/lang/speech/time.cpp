@@ -2,6 +2,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/json_fields.h"
 #include "lang/speech/sentences.h"
 
@@ -16,6 +17,8 @@ struct Holiday {
 };
 JSON_FIELDS(Holiday, Field("name", &Holiday::name), Field("start", &Holiday::start), Field("end", &Holiday::end))
 
+constexpr std::string_view kHolidays[] = {"holiday_next", "holidays_next", "school_next", "holiday_on"};
+
 class Calendar final : Grammar {
  public:
   Calendar(const Grammar& grammar, const core::Params& params)
@@ -23,7 +26,8 @@ class Calendar final : Grammar {
 
   std::string Said() const {
     if (what_ == "days_until") return DaysUntil();
-    if (what_ == "holiday_next" || what_ == "holidays_next" || what_ == "school_next") return Holidays();
+    if (what_ == "date_of") return DateOf();
+    if (Contains(kHolidays, what_)) return Holidays();
     const Time asked = ParseRfc3339(params_.Text("now")).value_or(now());
     const Result<Zone> there = Zone::Load(params_.Text("zone"));
     if (!there) return Reading(asked.In(zone()).Reading(), "");
@@ -57,6 +61,15 @@ class Calendar final : Grammar {
     return Say("Noch {} Tage bis {}.", "There are {} days until {}.", days, day);
   }
 
+  // "Ostern ist am Sonntag, 5. April, in 25 Tagen."
+  std::string DateOf() const {
+    const int64_t days = params_.Int("days");
+    const std::optional<CivilDay> day = ParseDay(params_.Text("date"));
+    if (days < 2 || !day) return DaysUntil();
+    return Say("{} ist am {}, {}, in {} Tagen.", "{} is on {}, {}, in {} days.",
+               text::Capitalized(ToldBack(params_.Text("until"))), DayName(cctz::get_weekday(*day)), Date(*day), days);
+  }
+
   std::string Holidays() const {
     if (params_.Text("missing") == "region") {
       return Say("Dafür muss ich wissen, wo du wohnst. Trag dein Bundesland als Region ein, zum Beispiel DE-HE.",
@@ -64,6 +77,7 @@ class Calendar final : Grammar {
     }
     const auto holidays = params_.List<Holiday>("periods");
     if (what_ == "school_next") return SchoolHolidays(holidays);
+    if (what_ == "holiday_on") return HolidayOn(holidays);
     if (holidays.empty()) {
       return Say("Ich finde keinen Feiertag im nächsten Jahr.", "I can't find a public holiday in the next year.");
     }
@@ -74,6 +88,19 @@ class Calendar final : Grammar {
     std::vector<std::string> dated;
     for (const Holiday& holiday : holidays) dated.push_back(Dated(holiday));
     return Say("Die nächsten Feiertage: {}.", "The next public holidays: {}.", text::Join(dated, ", "));
+  }
+
+  // Whether there is one on the days that the user named.
+  std::string HolidayOn(const std::vector<Holiday>& holidays) const {
+    if (holidays.empty()) {
+      const std::string said = ToldBack(params_.Text("until"));
+      const bool is_date = !said.empty() && '0' <= said.front() && said.front() <= '9';
+      return Say("Nein, {}{} ist kein Feiertag.", "No, {1} isn't a public holiday.", is_date ? "der " : "", said);
+    }
+    const Holiday& holiday = holidays.front();
+    const std::optional<CivilDay> date = ParseDay(holiday.start);
+    const std::string day = date ? Day(Time::At(CivilSecond(*date), zone())) : holiday.start;
+    return Say("Ja, {} ist {}.", "Yes, {1} is {0}.", day, holiday.name);
   }
 
   std::string SchoolHolidays(const std::vector<Holiday>& holidays) const {

@@ -34,6 +34,10 @@ TEST(TellTime, DaysUntil) {
       {until(-3), "Ostern war vor 3 Tagen.", "Ostern was 3 days ago."},
       {Asked("days_until", {{"until", "zu meinem Geburtstag"}, {"days", 9}}), "Noch 9 Tage bis zu deinem Geburtstag.",
        "There are 9 days until zu deinem Geburtstag."},
+      {Asked("date_of", {{"until", "ostern"}, {"days", 25}, {"date", "2026-04-05"}}),
+       "Ostern ist am Sonntag, 5. April, in 25 Tagen.", "Ostern is on Sunday, April 5, in 25 days."},
+      {Asked("date_of", {{"until", "ostern"}, {"days", 1}, {"date", "2026-03-12"}}), "Morgen ist ostern.",
+       "Ostern is tomorrow."},
       {Asked("days_until", {{"until", "zum 12. März"}, {"days", 1}}), "Das ist morgen.", "Zum 12. März is tomorrow."},
   });
 }
@@ -64,6 +68,12 @@ TEST(TellTime, Holidays) {
       {next("school_next", {period("Brückentag", "2026-05-15", "2026-05-15")}),
        "Nächster Ferientag: Brückentag am Freitag, 15. Mai, in 65 Tagen.",
        "The next school holiday is Brückentag on Friday, May 15, in 65 days."},
+      {Asked("holiday_on", {{"until", "Karfreitag"}, {"periods", json::Array{friday}}}),
+       "Ja, am 3. April ist Karfreitag.", "Yes, Karfreitag is on April 3."},
+      {Asked("holiday_on", {{"until", "1. November"}}), "Nein, der 1. November ist kein Feiertag.",
+       "No, 1. November isn't a public holiday."},
+      {Asked("holiday_on", {{"until", "Halloween"}}), "Nein, Halloween ist kein Feiertag.",
+       "No, Halloween isn't a public holiday."},
       {next("school_next", {}), "Ich finde keine passenden Schulferien im nächsten Jahr.",
        "I can't find matching school holidays in the next year."},
       {Asked("school_next", {{"missing", "region"}}),

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/text.h"
 #include "base/language.h"
+#include "base/text.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -44,9 +44,7 @@ constexpr Wording kEnglish = {
     .asks = "asks",
 };
 
-const Wording& WordingFor(const core::Request& request) {
-  return IsEnglish(request.language) ? kEnglish : kGerman;
-}
+const Wording& WordingFor(const core::Request& request) { return IsEnglish(request.language) ? kEnglish : kGerman; }
 
 // Without white space and the marks of Markdown at its start and end.
 std::string_view Plain(std::string_view text, std::string_view marks) {

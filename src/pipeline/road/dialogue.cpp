@@ -131,7 +131,10 @@ class Listener final {
   }
 
   bool IsCommand() const { return !heard_.capability.empty() && !heard_.capability.starts_with("system."); }
-  bool IsRequest() const { return IsCommand() || words::IsClearQuestion(request_.text, *language_.words); }
+  bool Asks() const {
+    return heard_.capability.starts_with("query.") || words::IsClearQuestion(request_.text, *language_.words);
+  }
+  bool IsRequest() const { return IsCommand() || Asks(); }
 
   bool SaysGoodbye() const {
     static const words::Phrases goodbyes(kGoodbyes);
@@ -245,6 +248,7 @@ class Listener final {
 
   std::optional<Reply> Chosen() {
     const std::vector<core::Choice>& choices = question_.choices;
+    if (question_.takes_all && words::MeansAll(request_.text)) return With("all", "true");
     words::Pick pick{.choice = words::PickNamed(request_.text, choices)};
     if (!pick.choice && answer_ == Answer::kYes) {
       if (choices.size() > 1) return Unclear();
@@ -261,12 +265,15 @@ class Listener final {
   std::optional<Reply> Filled() {
     const std::string& slot = question_.slot;
     if (const std::string said = SaidAgain(slot); !said.empty()) return With(slot, said);
+    const bool is_no_title = Asks() || words::IsSmallTalk(request_.text, 0);  // "Wie spät ist es?", "Guten Morgen"
+    if (slot == "title" && is_no_title) return std::nullopt;
     const bool is_message = question_.intent.capability == "message.send" && slot == "text";
     if (words::TakesDictation(question_)) {
       if (answer_ == Answer::kYes && !is_message) return Unclear();
       if (const std::string_view text = words::Dictated(request_.text); is_message && !text.empty()) {
         return With(slot, std::string(text));
       }
+      if (slot == "title") return With(slot, words::Title(request_.text, *language_.words));
       const bool is_unsure = is_message && (answer_ == Answer::kYes || IsCommand());
       return With(slot, std::string(text::Trim(request_.text)), is_unsure ? "wording_unsure" : "");
     }
@@ -288,7 +295,8 @@ class Listener final {
   // A room or somebody that the house knows, though it was none of the choices.
   std::string Known() const {
     if (question_.slot == "area") return AreaFrom(road_, Waiting(), request_.text);
-    return question_.slot == "person" ? NameFrom(road_, Waiting(), request_.text) : "";
+    const bool asks_who = question_.slot == "person" || question_.slot == "invite";
+    return asks_who ? NameFrom(road_, Waiting(), request_.text) : "";
   }
 
   // What fills the slot when the command is given once more, and is no other one: "Termin um drei" for "Wann?"

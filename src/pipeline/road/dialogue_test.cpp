@@ -13,7 +13,6 @@ namespace kesp::pipeline {
 namespace {
 
 const std::map<std::string_view, std::string_view> kTranslations = {
-    {"Schreib Anna", "message.send | person Anna"},   {"Text Anna", "message.send | person Anna"},
     {"Schreib ihr", "message.send | text bin da"},    {"Der Timer kann weg", "clock.cancel"},
     {"Im Bad ist es dunkel", "light.set | area Bad"}, {"Die Lampe blendet", "light.set"},
     {"Sag mir nachher Bescheid", "clock.timer"},
@@ -134,11 +133,11 @@ TEST(Dialogue, AnswersACommand) {
        {{"Schreib Anna", kWhat},
         {"[Musik]", kNothing},
         {"Wie bitte?", "system.repeat done: Was soll ich schreiben?"},
-        {"Termin passt", "message.send clarify: An Anna: „Termin passt“. Abschicken?"},
+        {"Termin passt", "message.send draft: An Anna: „Termin passt“. Abschicken?"},
         {"Hm", kNothing},
         {"Ja, danke.", kSent},
         {"Ja", kNothing}}},
-      {"a yes can be a message", {{"Schreib Anna", kWhat}, {"Ja", "message.send clarify: An Anna: „Ja“. Abschicken?"}}},
+      {"a yes can be a message", {{"Schreib Anna", kWhat}, {"Ja", "message.send draft: An Anna: „Ja“. Abschicken?"}}},
       {"a no is none",
        {{"Schreib Anna", kWhat}, {"Nein, danke.", kUnsent}, {"Schreib Anna", kWhat}, {"Stopp!", kUnsent}}},
       {"a yes that says more is none",
@@ -166,17 +165,28 @@ TEST(Dialogue, AnswersACommand) {
         {"Schick ab.", kSent}}},
       {"the words are put right",
        {{"Schreib Anna", kWhat},
-        {"Schreib ihr, dass ich später komme", "message.send clarify: An Anna: „Ich komme später.“. Abschicken?"},
-        {"Nein, schreib: bin da", kAskedToSend},
+        {"Schreib ihr, dass ich später komme", "message.send draft: An Anna: „Ich komme später.“. Abschicken?"},
+        {"Nein, schreib: bin da", kReadBack},
         {"Nein, mach das Licht an", "device.on done: Okay."}}},
       {"who needs a moment, or did not listen, can still answer",
        {{"Schreib Anna", kWhat},
         {"Moment mal", kNothing},
         {"Was?", "system.repeat done: Was soll ich schreiben?"},
-        {"bin da", kAskedToSend},
+        {"bin da", kReadBack},
         {"Warte kurz", kNothing},
         {"Danke", kAskedToSend},
         {"Hey kesp, klingt gut", kSent}}},
+      {"a title comes with fillers, too",
+       {{"Neue Aufgabe", "todo.create clarify: Was genau?"},
+        {"Ähm, Brot kaufen bitte", "todo.create done: Notiert."},
+        {"Neue Aufgabe", "todo.create clarify: Was genau?"},
+        {"Was muss ich noch machen?", "query.todos done: Du hast ein offenes To-do. Als Nächstes: „Brot kaufen“."}}},
+      {"no to-do is called like a greeting",
+       {{"Neue Aufgabe", "todo.create clarify: Was genau?"}, {"Guten Morgen!", kNothing}}},
+      {"one thing after the other is asked for",
+       {{"Erinnere mich", "reminder.create clarify: Was genau?"},
+        {"An die Wäsche", "reminder.create clarify: Wann?"},
+        {"um 15 Uhr", "reminder.create done: Ich erinnere dich heute um 15 Uhr."}}},
       {"a name comes with fillers",
        {{"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
         {"Erzähl mir einen Witz", kInbox},
@@ -198,7 +208,7 @@ TEST(Dialogue, AnswersACommand) {
         {"Termin beim Friseur", kWhen},
         {"heute um 9", kWhen},
         {"nein, am Wochenende", kWhen},
-        {"Samstag Vormittag", kWhen},
+        {"Samstag Vormittag", kWhichHour},
         {"10 Uhr", "event.create done: Termin am Samstag um 10 Uhr eingetragen."},
         {"Termin beim Friseur", kWhen},
         {"später", kWhen},
@@ -235,7 +245,7 @@ TEST(Dialogue, AnswersACommand) {
   const Dialogue english[] = {
       {"in English",
        {{"Text Anna", "message.send clarify: What should I say?"},
-        {"I'm here", "message.send clarify: To Anna: \"I'm here\". Send it?"},
+        {"I'm here", "message.send draft: To Anna: \"I'm here\". Send it?"},
         {"Yes, send it.", "message.send done: Message sent to Anna."},
         {"New appointment with Ben", "event.create clarify: When?"},
         {"Say that again", "system.repeat done: When?"},
@@ -354,6 +364,7 @@ TEST(Dialogue, KeepsAllThatWasSaid) {
   House house([&](Parts& parts) {
     parts.inbox = [&](const Context& ctx, std::string_view id, const core::Action&) {
       kept.push_back(Format("{}: {}", id, ctx.Get<core::Request>()->text));
+      return Result<>();
     };
   });
   house.targets.Bind("event.create", nullptr);

@@ -1,12 +1,14 @@
 #include "pipeline/road/filling.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 #include <span>
 #include <utility>
 #include <vector>
 
 #include "base/text.h"
+#include "lang/time/durations.h"
 #include "pipeline/words/answer.h"
 #include "pipeline/words/slots.h"
 
@@ -68,6 +70,7 @@ std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is
   constexpr size_t kLongest = 20;  // in words
   if (text::Words(utterance).size() > kLongest) return "";
   const std::string_view spoken = text::Trim(words::Corrected(utterance));
+  if (waiting.intent.capability == "event.move" && LaterBy(waiting, spoken)) return std::string(spoken);
   std::string answer = Filling(waiting, utterance, "time");
   if (!IsTime(Resolve(waiting, answer)) && IsTime(Resolve(waiting, spoken))) answer = spoken;  // "Am 20."
   if (!IsTime(Resolve(waiting, answer))) {
@@ -87,6 +90,27 @@ std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is
     if (IsTime(whole) && is_new) return both;
   }
   return IsTime(Resolve(waiting, answer)) ? answer : "";
+}
+
+std::optional<Duration> LengthOf(const Command& command, std::string_view said) {
+  if (said.empty()) return std::nullopt;
+  if (const std::optional<Duration> hours = command.language.duration(said)) return hours;
+  // Days and weeks are what the resolver counts from any day on, behind a word of both languages.
+  const auto count = [&](const Time& from) -> std::optional<int64_t> {
+    const core::TimeValue then =
+        command.language.times->Resolve(Format("in {}", said), from, core::TimeKind::kDeadline);
+    const std::optional<CivilDay> day = ParseDay(then.date);
+    if (!day || then.start) return std::nullopt;  // "um Mittag" is a time
+    return *day - CivilDay(from.Reading());
+  };
+  constexpr std::chrono::hours kDay(24);
+  const Time now = command.request().recorded_at.In(command.language.zone);
+  const std::optional<int64_t> days = count(now);
+  return days && days == count(now + kDay) ? std::optional(*days * kDay) : std::nullopt;  // "April" is no length
+}
+
+std::optional<Duration> LaterBy(const Command& command, std::string_view said) {
+  return lang::time::Difference(said, [&command](std::string_view length) { return LengthOf(command, length); });
 }
 
 std::string LengthFrom(const Command& waiting, std::string_view utterance, bool is_request) {

@@ -4,9 +4,11 @@
 // says no such thing.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "base/duration.h"
 #include "pipeline/road/domain.h"
 
 namespace kesp::pipeline {
@@ -14,6 +16,12 @@ namespace kesp::pipeline {
 // The time that was said before and the answer. The answer alone where both together are not understood or say nothing
 // new. A request may have a time in it that is no answer.
 std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is_request);
+
+// How long that is: "eine halbe Stunde", "drei Tage", of 24 hours each. None for any other text.
+std::optional<Duration> LengthOf(const Command& command, std::string_view said);
+
+// How much later something is to be than it was: "eine Stunde später", "um eine Woche"; below zero for earlier.
+std::optional<Duration> LaterBy(const Command& command, std::string_view said);
 
 // "Zehn" is told in minutes.
 std::string LengthFrom(const Command& waiting, std::string_view utterance, bool is_request);

@@ -7,6 +7,7 @@
 
 #include "base/contains.h"
 #include "base/guard.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "pipeline/road/dialogue.h"
 #include "pipeline/road/history.h"
@@ -73,9 +74,9 @@ void Finish(const Road& road, const Context& ctx, std::vector<Reply> replies, co
   const core::Request& request = *ctx.Get<core::Request>();
   const Reply* const asking = OneAsks(replies);
   if (asking != nullptr) card.question = asking->question->text;
+  for (int place = 0; Reply & reply : replies) Keep(parts, ctx, place++, reply);
   Aside("speech", [&] { AlsoSay(card, Spoken(parts, request, replies, asking)); });
   for (const Reply& reply : replies) {
-    Aside("inbox", [&] { Keep(parts, ctx, static_cast<int>(card.actions.size()), reply.action); });
     const std::string agent = reply.action.params.Text("agent");
     if (reply.action.capability.starts_with("agent.") && !agent.empty()) {
       if (!card.trace) card.trace.emplace();
@@ -121,13 +122,19 @@ std::string Spoken(const Parts& parts, const core::Request& request, const Reply
       {.speaker = request.speaker, .recorded_at = request.recorded_at, .actions = {reply.action}});
 }
 
-void Keep(const Parts& parts, const Context& ctx, int place, const core::Action& action) {
-  if (action.status != core::status::kInbox || !parts.inbox) return;
+void Keep(const Parts& parts, const Context& ctx, int place, Reply& reply) {
+  if (reply.action.status != core::status::kInbox || !parts.inbox) return;
   core::Request request = *ctx.Get<core::Request>();
   request.text = AllSaid(ctx);
   const std::string id = Format("{}#inbox{}", request.id, place);
   // Words are kept also when their device has hung up.
-  parts.inbox(ctx.With(std::move(request)).Detached(parts.tasks), id, action);
+  const Context words = ctx.With(std::move(request)).Detached(parts.tasks);
+  const Result<> kept = Do("inbox", [&] { return parts.inbox(words, id, reply.action); });
+  if (kept) return;
+  log::Warn("inbox entry could not be written", {{"key", id}, {"err", kept.error()}});
+  reply.action.status = core::status::kError;
+  reply.action.reason = Format("inbox: {}", kept.error().text());
+  reply.say.clear();
 }
 
 void Publish(const Parts& parts, const core::Card& card, std::string id) {

@@ -7,11 +7,14 @@
 #include <utility>
 
 #include "base/contains.h"
+#include "base/expression.h"
 #include "base/guard.h"
 #include "base/text.h"
 #include "facts/cities.h"
 #include "pipeline/words/guards.h"
+#include "pipeline/words/sentence.h"
 #include "pipeline/words/slots.h"
+#include "pipeline/words/token.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -22,7 +25,8 @@ constexpr size_t kMostTurns = 3;
 constexpr std::string_view kAnswers[] = {"chat.reply", "query.news", "query.time", "query.web"};
 
 // What a question for the time may ask that is the same in every city.
-constexpr std::string_view kWithoutPlace[] = {"days_until", "holiday_next", "holidays_next", "school_next"};
+constexpr std::string_view kWithoutPlace[] = {"date_of",    "days_until",    "holiday_next",
+                                              "holiday_on", "holidays_next", "school_next"};
 
 constexpr std::string_view kSwitched[] = {"device.off", "device.on", "light.set"};
 
@@ -44,6 +48,21 @@ constexpr std::string_view kOpeners[] = {
 // What is about the conversation and no part of it: "Danke", "Wie bitte?"
 bool IsAside(const core::Card& card) {
   return card.path == core::path::kSystem || (!card.actions.empty() && card.actions.front().capability == "feedback");
+}
+
+// The clause that asks for the time: in "Wie spät ist es, und mach das Licht im Bad aus" no place is asked about.
+std::string_view TimeQuestion(std::string_view text) {
+  static const Expression kEnds(R"([.,;:!?]|\s(?:und|and)\s)");
+  const auto asks = [](std::string_view clause) {
+    return std::ranges::any_of(words::Tokens(clause), words::IsTimeWord, &words::Token::word);
+  };
+  size_t start = 0;
+  for (const Match& end : kEnds.FindAll(text)) {
+    const std::string_view clause = text.substr(start, end.start() - start);
+    if (asks(clause)) return clause;
+    start = end.start() + end[0].size();
+  }
+  return text.substr(start);
 }
 
 bool IsDone(const core::Action& action) { return action.status == core::status::kDone; }
@@ -130,12 +149,15 @@ std::optional<core::Understanding> TimeFollowUp(std::string_view utterance, std:
 }
 
 void PlaceTimes(const core::Request& request, core::Understanding& understanding) {
+  const bool is_alone = understanding.intents.size() == 1;
   for (core::Intent& intent : understanding.intents) {
     if (intent.capability != "query.time" || Contains(kWithoutPlace, words::Said(intent, "what"))) continue;
     const auto said = intent.spans.find("place");
-    const std::string place(said != intent.spans.end() ? std::string_view(said->second) : facts::PlaceIn(request.text));
+    const std::string_view question = is_alone ? std::string_view(request.text) : TimeQuestion(request.text);
+    const std::string place(said != intent.spans.end() ? std::string_view(said->second) : facts::PlaceIn(question));
     if (place.empty()) continue;
     const facts::City* city = facts::Lookup(place);
+    if (city == nullptr && !is_alone) continue;  // what else was said is not lost for it
     if (city == nullptr) {
       understanding = {.path = understanding.path, .out_of_scope = true, .model = understanding.model};
       return;

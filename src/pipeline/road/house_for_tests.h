@@ -21,7 +21,7 @@
 
 namespace kesp::pipeline {
 
-// Anna and Carla are colleagues, Ben is a friend. There are two Peters, and "Wibbi" may be Wibke.
+// Anna and Carla are colleagues, Ben is a friend, who has no mail. There are two Peters, and "Wibbi" may be Wibke.
 class PeopleForTests final : public core::PersonResolver {
  public:
   std::vector<std::string> Names() const override { return {"Anna", "Ben", "Carla", "Peter", "Wibke"}; }
@@ -48,7 +48,8 @@ class PeopleForTests final : public core::PersonResolver {
     return {.id = std::string(id),
             .name = text::Capitalized(id),
             .person_class = std::string(person_class),
-            .certainty = core::certainty::kSure};
+            .certainty = core::certainty::kSure,
+            .channels = {id == "ben" ? "chat" : "mail"}};
   }
 };
 
@@ -99,9 +100,10 @@ class House final {
     pipeline_.road().Add(std::make_unique<LampsForTests>());
   }
 
+  const Pipeline& pipeline() const { return pipeline_; }
   Road& road() { return pipeline_.road(); }
   Tasks& tasks() { return tasks_; }
-  const store::Cards& cards() const { return *cards_; }
+  store::Cards& cards() const { return *cards_; }
 
   // A new request of Anna's in the kitchen.
   core::Request Request(std::string_view text) {

@@ -44,11 +44,11 @@ inline const Grammar& GrammarOf(bool german) {
   static const fastpath::TimeExtractorForTests<lang::de::ExtractTime> german_times;
   static const fastpath::TimeExtractorForTests<lang::en::ExtractTime> english_times;
   static const Grammar in_german = {lang::de::ClockCommand,
-                                    {lang::de::ParseTime, lang::de::ExtractTime, lang::de::WindowOf},
+                                    {lang::de::ParseTime, lang::de::ExtractTime, lang::de::WindowOf, lang::de::Moved},
                                     fastpath::Matcher::Compile(lang::de::FastPath(), {.time = &german_times}).value(),
                                     lang::de::Requests({})};
   static const Grammar in_english = {lang::en::ClockCommand,
-                                     {lang::en::ParseTime, lang::en::ExtractTime, lang::en::WindowOf},
+                                     {lang::en::ParseTime, lang::en::ExtractTime, lang::en::WindowOf, lang::en::Moved},
                                      fastpath::Matcher::Compile(lang::en::FastPath(), {.time = &english_times}).value(),
                                      lang::en::Requests({})};
   return german ? in_german : in_english;
@@ -65,6 +65,9 @@ class RulesForTests final : public core::FastPath {
     if (intent) return {core::Understanding{.intents = {*std::move(intent)}}, ""};
     fastpath::Outcome outcome = grammar_.matcher->Match(text, context.kind, context.reference);
     if (!outcome.report.matched) return {std::nullopt, outcome.report.guard};
+    for (core::Intent& matched : outcome.understanding.intents) {
+      if (const auto rest = matched.spans.extract("title_rest")) matched.spans["title"] += " " + rest.mapped();
+    }
     return {std::move(outcome.understanding), ""};
   }
 

@@ -85,6 +85,7 @@ void Road::Settle(const Command& command, const Reply& reply) const {
   Reply late = reply;
   const bool agent_asks = late.question && IsAgents(*late.question);
   if (late.question && !agent_asks) Close(late);
+  if (!late.action.capability.empty()) Keep(parts_, command.ctx, command.place, late);
   core::Card told{.request_id = request.id,
                   .speaker = request.speaker,
                   .recorded_at = request.recorded_at,
@@ -92,7 +93,6 @@ void Road::Settle(const Command& command, const Reply& reply) const {
                   .spoken = Spoken(parts_, request, late)};
 
   if (!late.action.capability.empty()) {
-    Keep(parts_, command.ctx, command.place, late.action);
     const auto change = [&](core::Card& card, core::Action& action) {
       Join(late.action, action);
       AlsoSay(card, told.spoken);

@@ -36,6 +36,8 @@ const std::map<std::string_view, std::vector<std::string_view>> kTranslations = 
     {"Wie spät ist es?", {"query.time | what time"}},
     {"Wie spät ist es in New York?", {"query.time | what time | place New York"}},
     {"Wie spät ist es in Atlantis?", {"query.time | what time | place Atlantis"}},
+    {"Mach das Licht im Bad aus und sag mir, wie spät es ist", {"device.off | area Bad", "query.time | what time"}},
+    {"Wie spät ist es in Tokio, und mach das Licht im Bad aus", {"query.time | what time", "device.off | area Bad"}},
     {"Wie viele Tage sind es in diesem Jahr noch bis Ostern?", {"query.time | what days_until | until Ostern"}},
 };
 
@@ -110,7 +112,13 @@ TEST(Pipeline, Conversations) {
         {2, "To-do Tee kaufen", "todo.create done: Notiert."},
         {3, "Was steht auf meiner To-do-Liste?",
          "query.todos done: Du hast ein offenes To-do. Als Nächstes: „Tee kaufen“."}}},
+      {"a room is no place of the clock",
+       {{0, "Mach das Licht im Bad aus und sag mir, wie spät es ist",
+         "device.off done, query.time done: Okay. Es ist 10:00 Uhr."},
+        {1, "Wie spät ist es in Tokio, und mach das Licht im Bad aus",
+         "query.time done, device.off done: In Tokio ist es 18:01 Uhr. Okay."}}},
       {"a year is no place", {{0, "Wie viele Tage sind es in diesem Jahr noch bis Ostern?", "query.time done"}}},
+      {"who cannot be asked loses no words", {{0, "Neue Aufgabe", kInbox, "anna", kOneWay}}},
       {"a message is written once, an answer belongs to what it answers",
        {{0, "Schreib Anna: bin da", kDrafted, "anna", kOneWay},
         {1, "Schreib Anna: bin da", "again", "anna", kOneWay},
@@ -276,7 +284,7 @@ TEST(Pipeline, AnswersWhateverBreaks) {
       {"translate", "inbox inbox: Hab ich in den Eingangskorb gelegt."},
       {"handle", "todo.create inbox, event.create clarify: Hab ich in den Eingangskorb gelegt. Wann?"},
       {"finish", "todo.create done, event.create clarify: Notiert. Wann?"},
-      {"inbox", "inbox inbox: Hab ich in den Eingangskorb gelegt."},
+      {"inbox", "inbox error: Das hat nicht geklappt."},
   };
   for (const auto& [broken, card] : cases) {
     std::vector<std::string> kept;
@@ -288,6 +296,7 @@ TEST(Pipeline, AnswersWhateverBreaks) {
       parts.inbox = [&, broken](const Context& ctx, std::string_view id, const core::Action&) {
         if (broken == "inbox") throw std::runtime_error("broken");
         kept.push_back(Format("{} {}", id, ctx.Get<core::Request>()->text));
+        return Result<>();
       };
     });
     house.road().Add(std::make_unique<Broken>(broken));

@@ -7,16 +7,24 @@
 #include "capability/target.h"
 #include "pipeline/road/backed.h"
 #include "pipeline/road/plan.h"
+#include "pipeline/words/answer.h"
+#include "pipeline/words/token.h"
 
 namespace kesp::pipeline {
 namespace {
 
 using words::SentenceClass;
 
+// A greeting, or the answer to no question: "Hallo kesp", "Weiter".
+bool SaysNothing(std::string_view utterance, const words::Lexicon& words) {
+  return words::IsSmallTalk(utterance, 0) || words::AnswersOnly(utterance, words) ||
+         words.WithoutGreeting(words::Tokens(utterance)).empty();
+}
+
 // Two words say little. Where nobody hears an answer, they were meant to be kept: "Milch holen".
-SentenceClass SentenceOf(const core::Request& request, bool is_greeting, const words::Lexicon& words) {
+SentenceClass SentenceOf(const core::Request& request, bool says_nothing, const words::Lexicon& words) {
   const SentenceClass sentence = words::Classify(request.text, words);
-  const bool is_note = sentence == SentenceClass::kSmallTalk && !is_greeting && request.mode == core::mode::kOneWay;
+  const bool is_note = sentence == SentenceClass::kSmallTalk && !says_nothing && request.mode == core::mode::kOneWay;
   return is_note ? SentenceClass::kStatement : sentence;
 }
 
@@ -30,8 +38,8 @@ Answerer::Answerer(const Road& road, const Context& ctx, core::Card& card)
       ctx_(ctx),
       request_(*ctx.Get<core::Request>()),
       words_(*parts_.LanguageOf(request_).words),
-      is_greeting_(words::IsSmallTalk(request_.text, 0)),
-      sentence_(SentenceOf(request_, is_greeting_, words_)),
+      says_nothing_(SaysNothing(request_.text, words_)),
+      sentence_(SentenceOf(request_, says_nothing_, words_)),
       is_question_(words::IsClearQuestion(request_.text, words_)),
       is_planned_(is_question_ && parts_.services.plan),
       model_(is_planned_ ? parts_.services.plan : parts_.services.answer),
@@ -70,7 +78,7 @@ std::vector<Reply> Answerer::Answer(const core::Understanding& understanding) {
 std::vector<Reply> Answerer::Answer(const Error& error) {
   card_.trace->utterance = words::ToText(sentence_);
   const std::string failure = capability::FailureKind(error);
-  if (!is_question_ && !is_greeting_) return {Kept(request_, "translator unavailable: " + error.text(), failure)};
+  if (!is_question_ && !says_nothing_) return {Kept(request_, "translator unavailable: " + error.text(), failure)};
   card_.trace->checks.emplace_back("V57:question answered without the translator");
   Result<std::vector<Reply>> replies = FromModel();
   return replies ? *std::move(replies) : Unanswered(replies.error(), failure);
@@ -83,8 +91,8 @@ std::vector<Reply> Answerer::Unanswered(const Error& error, std::string failure)
       card_.trace->checks.emplace_back("V57:question not filed");
       return {CannotAnswer(parts_, request_, error, std::move(failure))};
     }
-    if (is_greeting_) {
-      return {{.action = {.capability = "none", .status = core::status::kDiscarded, .reason = "greeting"}}};
+    if (says_nothing_) {
+      return {{.action = {.capability = "none", .status = core::status::kDiscarded, .reason = "says nothing"}}};
     }
   }
   return {Kept(request_, model_ ? "answer failed: " + error.text() : "out of scope", ModelFailure(error))};
@@ -139,6 +147,7 @@ Result<core::Answer> Answerer::Ask() {
 Result<std::vector<Reply>> Answerer::Follow(const core::Answer& answer) {
   const std::string_view kind = answer.kind;
   if (kind == "answer" && !answer.text.empty()) return std::vector{Told(answer)};
+  if (says_nothing_) return Error("nothing to answer", NoAnswer());
   if (is_planned_ && (kind == "steps" || kind == "live")) {
     std::vector<Reply> replies = CarryOut(road_, ctx_, answer, card_);
     if (!replies.empty()) return replies;

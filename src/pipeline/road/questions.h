@@ -62,7 +62,7 @@ class Answerer final {
   const Context& ctx_;
   const core::Request& request_;
   const words::Lexicon& words_;
-  const bool is_greeting_;  // and nothing more
+  const bool says_nothing_;  // that could be kept or handed on: it greets
   const words::SentenceClass sentence_;
   const bool is_question_;                           // a clear one
   const bool is_planned_;                            // by a model that may use capabilities for its answer

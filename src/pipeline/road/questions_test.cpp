@@ -93,6 +93,8 @@ TEST(Questions, FollowWhatTheModelSays) {
       {kJoke, {}, kept},
       {"Guten Morgen!", {{"answer", "answer Moin!"}}, "chat.reply done: Moin!"},
       {"Guten Morgen!", {}, "none discarded"},
+      {"Hallo kesp!", {}, "none discarded"},
+      {"Danke, gute Nacht", {{"answer", "agent"}}, "none discarded"},
       {"Morgen Milch kaufen und die Garage aufräumen", {{"answer", "answer Gern."}}, kept},
       {"Milch holen", {{"answer", "answer Gern."}}, kept, kOneWay},
       {"Der Teppich hat Flecken. Was hilft dagegen? Wir haben keinen Reiniger mehr im Haus.",

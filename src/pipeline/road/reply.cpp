@@ -1,4 +1,5 @@
 // How a command ends.
+#include <algorithm>
 #include <utility>
 
 #include "capability/target.h"
@@ -23,6 +24,19 @@ Reply Fail(const Command& command, const Error& error) {
   return reply;
 }
 
+namespace {
+
+// Whether an appointment has a day or a part of it, "morgen Nachmittag", but no clock time.
+bool LacksHour(const core::Action& action) {
+  constexpr std::string_view kNoClock = "T4";  // the resolver's code for it
+  const bool has_day = action.params.values()["time"]["type"].TextOrEmpty() != "range";
+  return has_day && std::ranges::any_of(action.assumptions, [&](const core::Assumption& assumption) {
+           return assumption.slot == "time" && assumption.rule.contains(kNoClock);
+         });
+}
+
+}  // namespace
+
 Reply Ask(const Command& command, core::Question question) {
   if (!command.interactive()) return End(command, question.unasked);
   if (question.text.empty() && question.slot.empty()) {
@@ -30,8 +44,7 @@ Reply Ask(const Command& command, core::Question question) {
   } else if (question.text.empty()) {
     std::vector<std::string> labels;
     for (const core::Choice& choice : question.choices) labels.push_back(choice.label);
-    const bool knows_day = command.action.params.values()["time"]["type"].TextOrEmpty() == "allday";
-    const std::string missing[] = {question.slot == "time" && knows_day ? "hour" : question.slot};
+    const std::string missing[] = {question.slot == "time" && LacksHour(command.action) ? "hour" : question.slot};
     question.text = command.language.speech->Question(command.intent.capability, missing, labels);
   }
   question.request = command.request();

@@ -53,7 +53,7 @@ Command Road::Begin(const Context& ctx, core::Intent intent, int place) const {
 
 Reply Road::Handle(const Command& command) const {
   core::Intent intent = command.intent;
-  NameTodos(intent, *command.language.words);
+  NameList(intent, *command.language.words);
   Command begun = Begin(command.ctx, std::move(intent), command.place);
   const std::string& id = begun.intent.capability;
   const capability::Capability* capability = Known(id);

@@ -193,10 +193,6 @@ TEST_F(RoadTest, PromisesNothingWithoutItsService) {
     std::string_view status;
     std::string_view said;
   } cases[] = {
-      {"event.move | event Zahnarzt | time morgen", "inbox",
-       "Dafür ist bei mir kein Kalender angebunden. Ich hab's in den Eingangskorb gelegt."},
-      {"query.free_time | time morgen", "inbox",
-       "Dafür ist bei mir kein Kalender angebunden. Ich hab's in den Eingangskorb gelegt."},
       {"agent.delegate | text das Angebot schreiben", "inbox", "Hab ich in den Eingangskorb gelegt."},
       {"agent.status", "done", "Gerade läuft nichts bei Zededa."},
       {"call.start | person Anna", "rejected", "Anrufen ist bei mir nicht eingerichtet."},

@@ -26,9 +26,11 @@ bool SaysNothing(std::string_view token) {
 
 }  // namespace
 
-void NameTodos(core::Intent& intent, const words::Lexicon& words) {
+void NameList(core::Intent& intent, const words::Lexicon& words) {
+  constexpr std::string_view kAnyList[] = {"liste", "list"};
   const bool asks = intent.capability == "query.list";
   if (!asks && intent.capability != "list.add") return;
+  if (Contains(kAnyList, text::Lower(words::Said(intent, "list")))) intent.spans.erase("list");
   if (!words["verify:todo_noun"].Is(words::Said(intent, "list"))) return;
   intent.capability = asks ? "query.todos" : "todo.create";
   intent.spans.erase("list");

@@ -13,8 +13,9 @@
 
 namespace kesp::pipeline {
 
-// "Was steht auf meiner To-do-Liste?" asks for the to-dos, and for none of the lists.
-void NameTodos(core::Intent& intent, const words::Lexicon& words);
+// "Was steht auf meiner To-do-Liste?" asks for the to-dos, and for none of the lists. Whoever says "die Liste" names
+// none either.
+void NameList(core::Intent& intent, const words::Lexicon& words);
 
 // Those that have all words of the topic that say something.
 std::vector<std::string> Mentioning(std::vector<std::string> todos, std::string_view topic);

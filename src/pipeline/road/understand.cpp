@@ -13,6 +13,7 @@
 #include "pipeline/words/answer.h"
 #include "pipeline/words/guards.h"
 #include "pipeline/words/reported.h"
+#include "pipeline/words/slots.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -96,12 +97,21 @@ class Reader final {
 
     if (!outcome.understanding || outcome.understanding->intents.empty()) return {.guard = std::move(outcome.guard)};
     core::Understanding& understood = *outcome.understanding;
+    const auto is_begun = [this](const core::Intent& intent) { return IsBegun(intent); };
+    if (!is_interactive_ && std::ranges::any_of(understood.intents, is_begun)) return {.guard = "unfinished"};
     if (is_follow_up_ && OnlyAsks(understood)) return {.guard = "follow_up"};
     const bool steers = understood.intents.front().capability.starts_with("system.");
     understood.path = steers ? path::kSystem : path::kFastPath;
     const bool suffices =
         std::ranges::all_of(understood.intents, [this](const core::Intent& intent) { return Suffices(intent); });
     return {.understanding = std::move(understood), .guard = suffices ? "" : "doubtful"};
+  }
+
+  // Whether the text is still to come: "Neue Notiz". Only who hears a question can answer it.
+  bool IsBegun(const core::Intent& intent) const {
+    const bool is_message = intent.capability == "message.send";
+    const std::string_view slot = is_message ? "text" : words::CaptureSlot(intent.capability, parts_.catalog);
+    return !slot.empty() && words::Said(intent, slot).empty();
   }
 
   // Whether the rules may have the last word.
@@ -115,15 +125,21 @@ class Reader final {
     return devices && devices->error != "area_not_found";
   }
 
+  core::PersonValue Recipient(const Command& message) const {
+    return road_.Person(message, message.Said("person"), core::PersonPurpose::kMessage);
+  }
+
   // What it says must be clear, and whoever gets it unread too.
   bool KnowsMessage(const Command& message) const {
     if (ChannelOf(message) == "mail") return true;
+    if (IsBegun(message.intent) && !message.Said("person").empty())
+      return Recipient(message).certainty == core::certainty::kSure;  // the text is asked for
     if (words::InDirectSpeech(message.intent, message.Said("text"), true, words(), *language_.speech).unsure) {
       return false;
     }
     const auto reads_back = [&](const std::unique_ptr<Domain>& domain) { return domain->ReadsBack(message); };
     if (std::ranges::any_of(road_.domains(), reads_back)) return true;
-    const core::PersonValue person = road_.Person(message, message.Said("person"), core::PersonPurpose::kMessage);
+    const core::PersonValue person = Recipient(message);
     return person.certainty == core::certainty::kSure &&
            (person.person_class == "self" || person.person_class == "team");
   }

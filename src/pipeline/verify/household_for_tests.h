@@ -99,8 +99,10 @@ class Household final {
  private:
   const Time now_ = ParseRfc3339("2026-03-11T10:00:00+01:00").value();
   const lang::time::Options options_ = {.location = Zone::Load("Europe/Berlin").value()};
-  const lang::time::Times german_times_{{lang::de::ParseTime, lang::de::ExtractTime, lang::de::WindowOf}, options_};
-  const lang::time::Times english_times_{{lang::en::ParseTime, lang::en::ExtractTime, lang::en::WindowOf}, options_};
+  const lang::time::Times german_times_{
+      {lang::de::ParseTime, lang::de::ExtractTime, lang::de::WindowOf, lang::de::Moved}, options_};
+  const lang::time::Times english_times_{
+      {lang::en::ParseTime, lang::en::ExtractTime, lang::en::WindowOf, lang::en::Moved}, options_};
   const std::vector<std::string> lists_ = {"Einkaufsliste", "Baumarkt"};
   const std::vector<std::string> agents_ = {"zededa", "claude"};
   const bool german_;

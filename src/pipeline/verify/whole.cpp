@@ -24,7 +24,8 @@ bool Repeats(Scene& scene, const Intent& answer) {
     for (const auto& [slot, said] : answer.spans) {
       const std::string_view words = text::Trim(said);
       if (words.empty()) continue;
-      if (!text::EqualIgnoringCase(words, Said(acting, slot)) || scene.Places(words).size() > 1) return false;
+      const auto is_same = [&](const auto& span) { return text::EqualIgnoringCase(words, text::Trim(span.second)); };
+      if (std::ranges::none_of(acting.spans, is_same) || scene.Places(words).size() > 1) return false;
       filled = true;
     }
     return filled;

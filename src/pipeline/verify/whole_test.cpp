@@ -13,7 +13,7 @@ TEST(Whole, Noise) {
                          {"query.event_search | event der Zahnarzt", "query.time | what time"},
                          {"query.event_search | event der Zahnarzt"}},
                         {"Den Müll hab ich erledigt",
-                         {"todo.complete | title Den Müll", "query.todos | title den müll"},
+                         {"todo.complete | title Den Müll", "query.todos | topic den müll"},
                          {"todo.complete | title Den Müll"}},
                         {"Wie spät ist es?", {"query.time | what time"}, {"query.time | what time"}},
                         {"Stopp, zurück", {"system.stop", "system.undo"}, {}},

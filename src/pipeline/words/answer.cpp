@@ -169,6 +169,19 @@ std::string_view Dictated(std::string_view utterance) {
   return "";
 }
 
+std::string Title(std::string_view utterance, const Lexicon& lexicon) {
+  static const Expression kLead(R"((?i)^(?:an\s+((?:den|die|das|meinen?|unseren?)\s)|(?:to|about)\s+))");
+  std::string title = WithoutHesitation(utterance, lexicon);
+  const std::vector<Token> tokens = Tokens(title);
+  const auto said = std::ranges::find_if_not(tokens | std::views::reverse,
+                                             [](const Token& token) { return Contains(kPlease, token.word); });
+  if (said == tokens.rend()) return std::string(text::Trim(utterance));
+  if (said != tokens.rbegin()) title.resize(said->place.end);
+  if (const auto lead = kLead.Find(title)) title.replace(0, (*lead)[0].size(), std::string((*lead)[1]));
+  title.erase(title.find_last_not_of(" .,") + 1);
+  return title;
+}
+
 std::string Filling(std::string_view utterance, std::string_view slot, const Lexicon& lexicon) {
   const std::string spoken = WithoutHesitation(Corrected(utterance), lexicon);
   const auto is_empty = [&](const Token& token) {

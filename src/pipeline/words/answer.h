@@ -40,6 +40,10 @@ std::string_view BehindNo(std::string_view utterance);
 // for any other text.
 std::string_view Dictated(std::string_view utterance);
 
+// A title that was dictated: "Ähm, Brot kaufen bitte." is "Brot kaufen". What somebody wants to be reminded of often
+// begins with "an die" or "to".
+std::string Title(std::string_view utterance, const Lexicon& lexicon);
+
 // What an answer that is not dictated fills the slot with: "Äh, an Kathrin bitte" is "Kathrin".
 std::string Filling(std::string_view utterance, std::string_view slot, const Lexicon& lexicon);
 

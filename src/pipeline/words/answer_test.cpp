@@ -104,6 +104,12 @@ TEST(Answers, WhatTheyFillASlotWith) {
                {{"für morgen", {"für morgen"}},
                 {"50 %", {"50 %"}},
                 {"Freitag um drei", {"Äh, Freitag, ähm, um drei bitte", "Montag, nein, Freitag um drei"}}});
+  core::Expect([](std::string_view text) { return Title(text, German()); },
+               {{"Brot kaufen", {"Ähm, Brot kaufen bitte.", "Brot kaufen"}},
+                {"die Wäsche", {"An die Wäsche"}},
+                {"do the laundry", {"to do the laundry, please"}},
+                {"An Oma denken!", {"An Oma denken!"}},
+                {"Bitte.", {"Bitte."}}});
   core::Expect(filled("area"), {{"im Keller", {"Das im Keller"}}});
 }
 

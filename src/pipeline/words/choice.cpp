@@ -32,6 +32,8 @@ constexpr std::string_view kArticles[] = {"der", "die", "das", "den", "dem", "th
 
 constexpr std::string_view kSeveral[] = {"beide", "beiden", "alle", "egal", "both", "all", "any", "either"};
 
+constexpr std::string_view kAll[] = {"alle", "beide", "beiden", "saemtliche", "all", "both", "them"};
+
 constexpr std::string_view kOrdinals[][5] = {
     {"erste", "ersten", "erster", "erstes", "first"},
     {"zweite", "zweiten", "zweiter", "zweites", "second"},
@@ -39,6 +41,9 @@ constexpr std::string_view kOrdinals[][5] = {
     {"vierte", "vierten", "vierter", "viertes", "fourth"},
 };
 constexpr std::string_view kLast[] = {"letzte", "letzten", "letzter", "letztes", "last"};
+
+// Alone it is the first: "Welches Teammeeting?" – "Das nächste"
+constexpr std::string_view kNext[] = {"naechste", "naechsten", "naechster", "naechstes", "next"};
 
 constexpr std::string_view kNumbers[][2] = {
     {"eins", ""},      {"zwei", "two"},  {"drei", "three"},   {"vier", "four"},
@@ -122,14 +127,24 @@ std::optional<size_t> PickNamed(std::string_view utterance, std::span<const core
   std::vector<std::string> words = AnswerTokens(utterance);
   std::erase_if(words, IsFiller);
   if (words.empty()) return std::nullopt;
-  std::optional<size_t> named;
+  const bool has_number = std::ranges::any_of(words, IsNumber);
+  std::vector<size_t> named;
+  std::vector<size_t> exactly;  // "um sieben" is 7 Uhr rather than 7:30
   for (size_t i = 0; i < choices.size(); ++i) {
     const std::vector<std::string> label = AnswerTokens(choices[i].label);
     if (!std::ranges::all_of(words, [&](const std::string& word) { return Contains(label, word); })) continue;
-    if (named) return std::nullopt;
-    named = i;
+    named.push_back(i);
+    const auto is_said = [&words](const std::string& word) { return !IsNumber(word) || Contains(words, word); };
+    if (has_number && std::ranges::all_of(label, is_said)) exactly.push_back(i);
   }
-  return named;
+  if (named.size() > 1) named = exactly;
+  return named.size() == 1 ? std::optional(named.front()) : std::nullopt;
+}
+
+bool MeansAll(std::string_view utterance) {
+  std::vector<std::string> words = AnswerTokens(utterance);
+  std::erase_if(words, [](const std::string& word) { return IsFiller(word) || IsNumber(word); });
+  return !words.empty() && std::ranges::all_of(words, [](const std::string& word) { return Contains(kAll, word); });
 }
 
 std::vector<std::string> AnswerTokens(std::string_view text) {
@@ -166,6 +181,7 @@ std::optional<size_t> PlaceAmong(std::span<const std::string> tokens, size_t cou
     if (ordinal != std::end(kOrdinals) && place < count) return place;
     if (Contains(kLast, token) && count > 0) return count - 1;
   }
+  if (tokens.size() == 1 && Contains(kNext, tokens[0]) && count > 0) return 0;
   size_t number = 0;
   if (tokens.size() == 1) std::from_chars(tokens[0].data(), tokens[0].data() + tokens[0].size(), number);
   return 0 < number && number <= count ? std::optional(number - 1) : std::nullopt;

@@ -24,6 +24,9 @@ Pick PickCandidate(std::string_view utterance, std::span<const core::Choice> cho
 // any command that it could be.
 std::optional<size_t> PickNamed(std::string_view utterance, std::span<const core::Choice> choices);
 
+// "Alle beide", "all of them": whether the utterance names all choices and nothing else.
+bool MeansAll(std::string_view utterance);
+
 // The words of answers and labels in the form in which they are compared: small letters without accents, digits for
 // numbers.
 std::vector<std::string> AnswerTokens(std::string_view text);

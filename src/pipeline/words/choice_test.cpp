@@ -40,6 +40,23 @@ TEST(Choices, HalfHours) {
       {{"Wecker 6:30", {"Den um halb sieben", "Half past six", "Number one"}}, {"Wecker 7 Uhr", {"Um sieben"}}});
 }
 
+TEST(Choices, FullHours) {
+  core::Expect(Picking({"Wecker morgen 7:30", "Wecker morgen 7 Uhr", "Wecker morgen 8 Uhr"}),
+               {{"Wecker morgen 7 Uhr", {"Den um sieben", "7 Uhr"}},
+                {"Wecker morgen 7:30", {"Den um halb acht", "7:30"}},
+                {"Wecker morgen 8 Uhr", {"Den um acht"}},
+                {"?", {"Wecker"}}});
+}
+
+TEST(Choices, WithAndWithoutNumbers) {
+  core::Expect(Picking({"Timer über 5 Minuten", "Pizza-Timer"}), {{"?", {"Den Timer"}}, {"Pizza-Timer", {"Pizza"}}});
+}
+
+TEST(Choices, AllOfThem) {
+  for (const char* all : {"Alle", "Alle beide", "Beide bitte", "alle drei", "All of them"}) EXPECT_TRUE(MeansAll(all));
+  for (const char* other : {"", "Alle Timer aus der Küche", "Drei", "Die beiden ersten"}) EXPECT_FALSE(MeansAll(other));
+}
+
 TEST(Choices, TurnedDown) {
   core::Expect(Picking({"Anna Weber", "Hannah Meyer"}),
                {{"Anna Weber", {"Nein, Anna Weber"}}, {"?", {"Nein, Anna Müller"}}});

@@ -40,6 +40,7 @@ std::string_view CaptureSlot(std::string_view capability, const capability::Cata
 
 core::TimeKind TimeKindOf(std::string_view capability) {
   if (capability == "event.create" || capability == "event.move") return core::TimeKind::kAppointment;
+  if (capability == "clock.alarm" || capability == "clock.change") return core::TimeKind::kAlarm;
   return capability == "reminder.create" ? core::TimeKind::kReminder : core::TimeKind::kDeadline;
 }
 
