@@ -109,10 +109,11 @@ bool MayBeDone(const Error& error) {
 
 // Whether the event is as it was to become.
 bool HasBecome(const json::Value& event, const json::Value& wanted, const Zone& zone) {
+  const auto has_time = [&](const char* member) {
+    return wanted[member].IsNull() || FromGoogle(event[member], zone) == FromGoogle(wanted[member], zone);
+  };
   const bool has_title = wanted["summary"].IsNull() || event["summary"] == wanted["summary"];
-  const bool has_time =
-      wanted["start"].IsNull() || FromGoogle(event["start"], zone) == FromGoogle(wanted["start"], zone);
-  return has_title && has_time;
+  return has_title && has_time("start") && has_time("end");
 }
 
 // None for what is no appointment of the user: cancelled, declined, or only the place where they work.

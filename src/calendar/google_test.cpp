@@ -170,8 +170,11 @@ TEST_F(GoogleCalendar, SeesWhatWasDoneWithoutAnAnswer) {
   EXPECT_EQ(Show(event), "2026-05-04T09:00:00+02:00 to 2026-05-04T10:00:00+02:00: Zahnarzt");
 
   const Change later = {.start = dentist_.start + 1h};
-  service_.service().Fail("PATCH", http::kHangUp);
-  EXPECT_TRUE(Show(calendar.Update({}, *event, later)).starts_with("calendar: unavailable: "));
+  const Change longer = {.start = dentist_.start, .end = dentist_.start + 2h};
+  for (const Change& change : {later, longer}) {
+    service_.service().Fail("PATCH", http::kHangUp);
+    EXPECT_TRUE(Show(calendar.Update({}, *event, change)).starts_with("calendar: unavailable: "));
+  }
   service_.service().Fail("PATCH", http::kMute);
   EXPECT_EQ(Show(calendar.Update({}, *event, later)),
             "2026-05-04T10:00:00+02:00 to 2026-05-04T11:00:00+02:00: Zahnarzt");
@@ -180,7 +183,7 @@ TEST_F(GoogleCalendar, SeesWhatWasDoneWithoutAnAnswer) {
   EXPECT_FALSE(calendar.Delete({}, *event, true));
   service_.service().Fail("DELETE", http::kMute);
   EXPECT_TRUE(calendar.Delete({}, *event, true));
-  EXPECT_EQ(Count("POST") + Count("PATCH") + Count("DELETE"), 5);
+  EXPECT_EQ(Count("POST") + Count("PATCH") + Count("DELETE"), 6);
 }
 
 }  // namespace

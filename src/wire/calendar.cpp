@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "base/file.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "calendar/agent.h"
@@ -43,8 +42,7 @@ std::shared_ptr<calendar::Source> Kept(std::shared_ptr<calendar::Source> source,
 
 void AddFeeds(const Application& app, std::span<const std::string> urls, Duration keep, Sources& sources) {
   for (const std::string& url : urls) {
-    sources.push_back(
-        Kept(std::make_shared<Feed>(Feed::Options{.url = file::ExpandHome(url), .zone = app.zone}), keep));
+    sources.push_back(Kept(std::make_shared<Feed>(Feed::Options{.url = url, .zone = app.zone}), keep));
   }
 }
 

@@ -30,17 +30,18 @@ std::string_view Stem(std::string_view file) { return file.substr(0, file.rfind(
 // Recordings and requests of what is still to be done.
 store::Retention::Names Needed(const Stores& stores) {
   store::Retention::Names names;
+  // The queue first: a job that is given up leaves it only when the journal has its entry.
+  for (const store::RetryJob& job : stores.retry->Pending()) {
+    names.emplace(Stem(job.file));
+    names.emplace(job.request.id);
+    names.emplace(RequestOf(job.id));
+  }
   for (const auto& journal : {stores.journal, stores.feedback}) {
     for (const capture::Journal::EntryPtr& entry : journal->List("")) {
       if (entry->done) continue;
       names.emplace(entry->audio);
       names.emplace(RequestOf(entry->key));
     }
-  }
-  for (const store::RetryJob& job : stores.retry->Pending()) {
-    names.emplace(Stem(job.file));
-    names.emplace(job.request.id);
-    names.emplace(RequestOf(job.id));
   }
   names.erase("");
   return names;

@@ -60,6 +60,7 @@ TEST(GermanFastPath, Questions) {
           {"query.calendar | time am Montag", {"Was habe ich am Montag noch vor?"}},
           {"query.calendar", {"Was habe ich vor?", "Was habe ich noch vor?"}},
           {"query.free_time | time am Freitag um 10", {"Bin ich am Freitag um 10 noch frei?"}},
+          {"query.free_time | time Freitagabend", {"Ist Freitagabend noch frei?"}},
           {"G12", {"Was habe ich vergessen?", "Was hab ich gestern gegessen?", "Hab ich noch Zeit?"}},
           {"query.event_search | event Zahnarzttermin", {"Wann ist mein Zahnarzttermin?"}},
           {"query.event_search | event Zahnarzt am Montag", {"Wann hab ich den Zahnarzt am Montag?"}},

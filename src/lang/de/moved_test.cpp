@@ -13,6 +13,7 @@ TEST(GermanMoves, KeepWhatIsNotSaid) {
                     {
                         {"2026-03-12T15:00..T17:00", {"15 Uhr", "um 15 Uhr", "um 3", "Donnerstag 15 Uhr"}},
                         {"2026-03-12T08:00..T10:00", {"8 Uhr", "um acht"}},
+                        {"2026-03-12T13:00..T15:00", {"nach dem Mittagessen"}},
                         {"2026-03-13T09:00..T11:00", {"Freitag", "übermorgen", "den 13. März", "den 13."}},
                         {"2026-03-13T14:00..T16:00", {"Freitag 14 Uhr", "Freitag um 2"}},
                         {"2026-03-12T18:00..T19:00", {"von 18 bis 19 Uhr"}},

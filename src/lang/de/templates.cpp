@@ -199,6 +199,7 @@ std::vector<fastpath::Template> QueryTemplates() {
            {
                "bin ich {time} [noch] frei",
                "(hab|habe) ich {time} [noch] zeit",
+               "ist {time} noch frei",
            }},
       {.id = "query.event_search",
        .patterns =

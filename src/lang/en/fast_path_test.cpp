@@ -55,6 +55,7 @@ TEST(EnglishFastPath, Questions) {
             "What are my appointments for tomorrow?", "What do I have planned for tomorrow?"}},
           {"query.calendar", {"What's on my calendar?", "What do I have coming up?"}},
           {"query.free_time | time on Friday at 10", {"Am I free on Friday at 10?"}},
+          {"query.free_time | time Friday evening", {"Is Friday evening free?"}},
           {"G12", {"What's on TV tonight?", "What do I have forgotten?", "Am I free to go?"}},
           {"query.event_search | event appointment with Dr. Miller", {"When is my appointment with Dr. Miller?"}},
           {"query.event_search | event dentist", {"When do I have the dentist?"}},

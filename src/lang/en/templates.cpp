@@ -143,6 +143,7 @@ std::vector<fastpath::Template> QueryTemplates() {
            {
                "am i (free|available) {time}",
                "do i have time {time}",
+               "is {time} [still] free",
            }},
       {.id = "query.event_search",
        .patterns =

@@ -65,6 +65,13 @@ std::string Start(const Grammar& grammar, const core::Event& event) {
   return event.all_day ? grammar.Day(event.start) : grammar.Moment(event.start);
 }
 
+// The same, and how long whole days take: "am 3. April für 4 Tage".
+std::string Days(const Grammar& grammar, const core::Event& event) {
+  const std::string start = Start(grammar, event);
+  const int64_t days = event.all_day ? CivilDay(event.end.Reading()) - CivilDay(event.start.Reading()) : 0;
+  return days > 1 ? grammar.Say("{} für {} Tage", "{} for {} days", start, days) : start;
+}
+
 // Gives nothing where the general sentence of a status says it as well.
 class Event final : Grammar {
  public:
@@ -207,7 +214,7 @@ class Event final : Grammar {
   Sentence Created() const {
     const std::optional<core::Event> stored = Stored();
     if (!stored) return std::nullopt;
-    const std::string when = Start(*this, *stored);
+    const std::string when = Days(*this, *stored);
     if (is_test_) {
       return Say("Testmodus: Ich würde den Termin {} eintragen.", "Test mode: I would add it to your calendar {}.",
                  when);
@@ -238,7 +245,7 @@ class Event final : Grammar {
     if (events.empty()) return NotFound();
     if (events.size() == 1) {
       const core::Event& event = events.front();
-      return Say("{} ist {}.", "{} is {}.", Quoted(*this, event.title), Start(*this, event));
+      return Say("{} ist {}.", "{} is {}.", Quoted(*this, event.title), Days(*this, event));
     }
     std::vector<std::string> labels;
     for (const core::Event& event : First(events)) labels.push_back(EventLabel(*this, event));

@@ -56,9 +56,11 @@ CivilDay LastDay(const core::Event& event, const CivilDay& first) {
 
 Phrase Completed(const Resolver& resolver, Phrase phrase, const core::Event& event) {
   const bool is_from_now = phrase.span != Duration(0) || phrase.special != Special::kNone;
-  if (is_from_now || phrase.event || phrase.hol_rel || phrase.rec || phrase.day_end || phrase.all_day) return phrase;
+  const bool is_around_event = phrase.event && phrase.event->routine == 0;
+  if (is_from_now || is_around_event || phrase.hol_rel || phrase.rec || phrase.day_end || phrase.all_day) return phrase;
   const CivilSecond own = (event.all_day ? event.start : event.start.In(resolver.now.zone())).Reading();
   CompleteDay(resolver, CivilDay(own), phrase);
+  if (phrase.event) return phrase;  // "nach dem Mittagessen" has its hour
   if (event.all_day && !phrase.clock && phrase.daypart == Daypart::kNone) {
     phrase.all_day = true;
   } else {

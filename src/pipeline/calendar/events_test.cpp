@@ -119,6 +119,8 @@ TEST_F(EventsTest, KnowWhichEventIsMeant) {
   own_->Add(Event("Teammeeting", "2026-03-18T10:00", "2026-03-18T11:00"));
   own_->Add(Event("Teammeeting", "2026-03-25T10:00", "2026-03-25T11:00"));
   own_->Add(Event("Auto waschen", "2026-03-14T11:00", "2026-03-14T12:00"));
+  own_->Add(Event("Meeting mit Anna", "2026-04-02T11:00", "2026-04-02T12:00"));
+  own_->Add(Event("Konzert", "2026-04-03T20:00", "2026-04-03T22:00", {"Anna"}));
   Expect({
       // Nothing else is at three, and a name counts more than the hour.
       {"Verschieb den Termin morgen um 15 Uhr auf 17 Uhr",
@@ -139,6 +141,8 @@ TEST_F(EventsTest, KnowWhichEventIsMeant) {
       {"Nein", "", "Okay, verworfen."},
       {"Wann ist das nächste Teammeeting?", "query.event_search | event das nächste Teammeeting",
        "„Teammeeting“ ist am 19. März um 10 Uhr."},
+      {"Sag das Meeting mit Anna ab", "", "„Meeting mit Anna“ am 2. April um 11 Uhr absagen?"},
+      {"Nein", "", "Okay, verworfen."},
       {"Verschieb die Autowerkstatt auf Montag", "",
        "„Auto waschen“ am Samstag um 11 Uhr auf Montag um 11 Uhr verschieben?"},
       {"Nein", "", "Okay, verworfen."},
@@ -167,6 +171,9 @@ TEST_F(EventsTest, MoveWhatWasSaid) {
       {"Verschieb den Zahnarzt auf morgen Nachmittag", "", "Um wie viel Uhr?"},
       {"Um drei", "", "Verschoben: „Zahnarzt“ ist jetzt morgen um 15 Uhr."},
       {"Verschieb den Zahnarzt auf 8 Uhr", "", "Verschoben: „Zahnarzt“ ist jetzt morgen um 8 Uhr."},
+      {"Verschieb den Zahnarzt auf Montag oder Dienstag", "event.move | event den Zahnarzt | time Montag oder Dienstag",
+       "Wann?"},
+      {"Nein", "", "Okay, verworfen."},
       {"Verschieb den Zahnarzt um eine Woche", "event.move | event den Zahnarzt | time um eine Woche",
        "Verschoben: „Zahnarzt“ ist jetzt am 19. März um 8 Uhr."},
       {"Verschieb den Zahnarzt", "event.move | event den Zahnarzt", "Wann?"},
@@ -187,8 +194,8 @@ TEST_F(EventsTest, MoveWhatWasSaid) {
 TEST_F(EventsTest, CreateWhatWasSaid) {
   Expect({
       {"Termin morgen um 10 Workshop für drei Stunden", "", "Termin morgen um 10 Uhr eingetragen."},
-      {"Termin Urlaub über Ostern", "", "Termin am 3. April eingetragen."},
-      {"Termin Messe ab Montag für drei Tage", "", "Termin am Montag eingetragen."},
+      {"Termin Urlaub über Ostern", "", "Termin am 3. April für 4 Tage eingetragen."},
+      {"Termin Messe ab Montag für drei Tage", "", "Termin am Montag für 3 Tage eingetragen."},
       {"Termin Umzug ab Montag ganztägig", "", "Termin am Montag eingetragen."},
       {"Termin beim Friseur morgen um 9", "", "Termin morgen um 9 Uhr eingetragen."},
       {"Termin Budget für April morgen um 8 im Vereinskalender", "", "Diesen Kalender kenne ich nicht."},

@@ -9,6 +9,7 @@
 #include "base/contains.h"
 #include "base/text.h"
 #include "calendar/listing.h"
+#include "people/phonetic.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -82,6 +83,16 @@ Named Read(const Command& command, const Time& now) {
   return named;
 }
 
+// "Das Meeting mit Anna" is above all what is called so, whatever else Anna comes to. A single word may be any of them.
+void KeepCalledSo(std::string_view said, std::vector<Match>& matches) {
+  const std::string words = Format(" {} ", people::Normalize(said));
+  const auto is_called_so = [&words](const Match& match) {
+    const std::string title = people::Normalize(match.event.title);
+    return title.contains(' ') && words.contains(Format(" {} ", title));
+  };
+  if (std::ranges::any_of(matches, is_called_so)) std::erase_if(matches, std::not_fn(is_called_so));
+}
+
 // Leaves what begins in the hour that was said, or else twelve hours from it: "um 8" is also in the evening. Where
 // neither does, a name may still be right.
 void KeepHour(const Time& hour, bool is_named, std::vector<Match>& matches) {
@@ -124,6 +135,7 @@ Result<std::vector<Match>> Fitting(Command& command, capability::EventQuerier& c
   for (const calendar::Candidate& found : calendar::Find(query, events)) {
     matches.push_back({.event = events[found.index], .score = found.score});
   }
+  KeepCalledSo(named.words, matches);
   if (named.window && named.window->clock) KeepHour(named.window->from, !query.text().empty(), matches);
   KeepNext(named.words, command.request().recorded_at, matches);
   return matches;

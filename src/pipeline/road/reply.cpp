@@ -8,6 +8,18 @@
 #include "pipeline/road/domain.h"
 
 namespace kesp::pipeline {
+namespace {
+
+// Whether an appointment has a day or a part of it, "morgen Nachmittag", but no clock time.
+bool LacksHour(const core::Action& action) {
+  constexpr std::string_view kNoClock = "T4";  // the resolver's code for it
+  const bool has_day = action.params.values()["time"]["type"].TextOrEmpty() != "range";
+  return has_day && std::ranges::any_of(action.assumptions, [&](const core::Assumption& assumption) {
+           return assumption.slot == "time" && assumption.rule.contains(kNoClock);
+         });
+}
+
+}  // namespace
 
 Reply End(const Command& command, core::Status status, std::string_view reason) {
   Reply reply{.action = command.action};
@@ -23,19 +35,6 @@ Reply Fail(const Command& command, const Error& error) {
   }
   return reply;
 }
-
-namespace {
-
-// Whether an appointment has a day or a part of it, "morgen Nachmittag", but no clock time.
-bool LacksHour(const core::Action& action) {
-  constexpr std::string_view kNoClock = "T4";  // the resolver's code for it
-  const bool has_day = action.params.values()["time"]["type"].TextOrEmpty() != "range";
-  return has_day && std::ranges::any_of(action.assumptions, [&](const core::Assumption& assumption) {
-           return assumption.slot == "time" && assumption.rule.contains(kNoClock);
-         });
-}
-
-}  // namespace
 
 Reply Ask(const Command& command, core::Question question) {
   if (!command.interactive()) return End(command, question.unasked);

@@ -113,7 +113,9 @@ void TimeRepair(Scene& scene, Intent& intent) {
   if (IsUnderstood(scene.background.times.Resolve(time, scene.background.request.recorded_at, kind))) return;
   const std::optional<Span> part = TimeIn(scene, {place.start, std::max(place.start, clause.end)}, kind);
   if (!part || part->start != place.start || part->end >= place.end || IsLength(scene, time, kind)) return;
-  if (HasNumber(scene, Span{part->end, place.end}.In(scene.utterance.text))) return;  // "morgen zwischen 8 und 12"
+  const Span rest = {part->end, place.end};
+  if (HasNumber(scene, rest.In(scene.utterance.text))) return;                    // "morgen zwischen 8 und 12"
+  if (kind == core::TimeKind::kAppointment && TimeIn(scene, rest, kind)) return;  // "Montag oder Dienstag"
   repair(*part, "time span repaired");
 }
 

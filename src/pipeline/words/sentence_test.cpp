@@ -24,8 +24,7 @@ TEST(Sentences, TheirClass) {
          "Was wir noch brauchen: Milch, Eier", "Schreib Anna wegen Samstag", "Bring den Müll raus"}},
        {"mixed", {"Ich hab gestern mit Anna über den Urlaub gesprochen. Wie hoch ist die Zugspitze?"}},
        {"small_talk",
-        {"", "Kauf Milch", "Guten Morgen!", "Danke schön, bis morgen", "Na du", "Ich hab dich lieb",
-         "Du bist toll"}}});
+        {"", "Kauf Milch", "Guten Morgen!", "Danke schön, bis morgen", "Na du", "Ich hab dich lieb", "Du bist toll"}}});
   core::Expect(
       ClassInEnglish,
       {{"question",
