@@ -16,18 +16,19 @@ using people::Tokens;
 using Words = Vocabulary::Words;
 
 constexpr Words Vocabulary::* kLists[] = {
-    &Vocabulary::generic,       &Vocabulary::all,         &Vocabulary::fillers,
-    &Vocabulary::device_nouns,  &Vocabulary::light_nouns, &Vocabulary::percent,
-    &Vocabulary::kelvin,        &Vocabulary::brighter,    &Vocabulary::darker,
-    &Vocabulary::mode_suffixes, &Vocabulary::on,          &Vocabulary::off,
-    &Vocabulary::pronouns,      &Vocabulary::everywhere,  &Vocabulary::ceiling_words,
-    &Vocabulary::helper_words,  &Vocabulary::possessives, &Vocabulary::anything,
-    &Vocabulary::open,          &Vocabulary::closed,      &Vocabulary::front_door,
-    &Vocabulary::dark_nouns,
+    &Vocabulary::generic,      &Vocabulary::all,           &Vocabulary::fillers,    &Vocabulary::device_nouns,
+    &Vocabulary::light_nouns,  &Vocabulary::percent,       &Vocabulary::kelvin,     &Vocabulary::brighter,
+    &Vocabulary::darker,       &Vocabulary::mode_suffixes, &Vocabulary::on,         &Vocabulary::off,
+    &Vocabulary::pronouns,     &Vocabulary::everywhere,    &Vocabulary::here,       &Vocabulary::ceiling_words,
+    &Vocabulary::helper_words, &Vocabulary::possessives,   &Vocabulary::anything,   &Vocabulary::open,
+    &Vocabulary::closed,       &Vocabulary::front_door,    &Vocabulary::dark_nouns,
 };
 
 constexpr int kColdest = 9000;  // kelvin
 constexpr int kWarmest = 1500;
+
+// Of words that end in a noun for an opening by chance: "Ventilator", "Monitor", "Motor", "Projektor", "outdoor".
+constexpr std::string_view kNoOpenings[] = {"ator", "itor", "otor", "ktor", "ctor", "outdoor"};
 
 std::string WithoutBlanks(std::string phrase) {
   std::erase(phrase, ' ');
@@ -127,15 +128,29 @@ bool Vocabulary::IsDarkNoun(std::string_view phrase) const {
   return std::ranges::any_of(dark_nouns, [&](std::string_view word) { return noun.ends_with(word); });
 }
 
-bool Vocabulary::IsOpeningNoun(std::string_view word) const {
+const std::pair<const std::string, std::string>* Vocabulary::OpeningNounOf(std::string_view word) const {
   const std::string noun = WithoutBlanks(Normalize(word));
+  if (const auto exact = opening_nouns.find(noun); exact != opening_nouns.end()) return &*exact;
+  if (std::ranges::any_of(kNoOpenings, [&](std::string_view ending) { return noun.ends_with(ending); })) return nullptr;
+
   // Three characters more make a compound such as a bathroom window.
-  return opening_nouns.contains(noun) || std::ranges::any_of(opening_nouns, [&](const auto& opening) {
-           return opening.first.size() > 2 && noun.size() >= opening.first.size() + 3 && noun.ends_with(opening.first);
-         });
+  const std::pair<const std::string, std::string>* longest = nullptr;
+  for (const auto& opening : opening_nouns) {
+    const size_t size = opening.first.size();
+    if (size < 3 || noun.size() < size + 3 || !noun.ends_with(opening.first)) continue;
+    if (longest == nullptr || size > longest->first.size()) longest = &opening;
+  }
+  return longest;
 }
 
 bool Vocabulary::IsAnything(std::string_view phrase) const { return Contains(anything, Normalize(phrase)); }
+
+bool Vocabulary::IsPlaceWord(std::string_view word) const {
+  const std::string place = Normalize(word);
+  const auto is_it = [&](const std::string& room) { return Normalize(room) == place; };
+  return Contains(everywhere, place) ||
+         std::ranges::any_of(room_words, [&](const auto& kind) { return std::ranges::any_of(kind.second, is_it); });
+}
 
 bool Vocabulary::HasPercent(std::string_view phrase) const {
   return phrase.contains('%') ||
@@ -147,7 +162,10 @@ Vocabulary Merge(std::span<const Vocabulary> languages) {
   for (const Vocabulary& language : languages) {
     for (const auto list : kLists) Append(merged.*list, language.*list);
     for (const auto& [plural, singular] : language.plurals) merged.plurals[Normalize(plural)] = Normalize(singular);
-    for (const auto& [room, words] : language.room_words) Append(merged.room_words[room], words);
+    for (const auto& [room, words] : language.room_words) {
+      Words& all = merged.room_words[room];
+      all.insert(all.end(), words.begin(), words.end());
+    }
     for (const auto& [floor, words] : language.floor_words) Append(merged.floor_words[Normalize(floor)], words);
     Put(merged.colors, language.colors);
     Put(merged.numbers, language.numbers);

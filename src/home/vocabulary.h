@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace kesp::home {
@@ -45,6 +46,7 @@ struct Vocabulary {
   Words pronouns;                           // for the devices of the request before
   std::map<std::string, Words> room_words;  // by the kind of room, which all languages name alike: "bath"
   Words everywhere;
+  Words here;           // the room from which it is asked
   Words ceiling_words;  // mark a light as a room's main light
   Words helper_words;   // mark a switch as no lamp
   Words possessives;
@@ -74,14 +76,23 @@ struct Vocabulary {
 
   bool IsDeviceNoun(std::string_view phrase) const;
   bool IsDarkNoun(std::string_view phrase) const;
-  bool IsOpeningNoun(std::string_view word) const;
+
+  // The noun for a door, window or gate that the word is or, as a compound, ends in: "fenster" of "Badfenster". With
+  // its kind; null for none. A ventilator is no gate.
+  const std::pair<const std::string, std::string>* OpeningNounOf(std::string_view word) const;
+  bool IsOpeningNoun(std::string_view word) const { return OpeningNounOf(word) != nullptr; }
+
   bool IsAnything(std::string_view phrase) const;
+
+  // Whether the word stands for a kind of room or the whole home: "garage", "haus".
+  bool IsPlaceWord(std::string_view word) const;
 
   // Whether percent are spoken of, as a sign or a word.
   bool HasPercent(std::string_view phrase) const;
 };
 
-// All words in normalized form (people/phonetic.h), those of earlier languages first. Where two languages have one word
+// All words in normalized form (people/phonetic.h) but those for rooms, which people read; those of earlier languages
+// first. Where two languages have one word
 // with a single meaning each, the last one's holds.
 Vocabulary Merge(std::span<const Vocabulary> languages);
 

@@ -24,7 +24,7 @@ TEST(Vocabulary, MergesLanguages) {
   EXPECT_THAT(merged.plurals, ElementsAre(Pair("tueren", "tuer")));
   EXPECT_THAT(merged.numbers, ElementsAre(Pair("full", 100), Pair("halb", 50), Pair("twenty five", 25)));
   EXPECT_THAT(merged.floor_words, ElementsAre(Pair("keller", ElementsAre("1 ug", "basement"))));
-  EXPECT_THAT(merged.room_words, ElementsAre(Pair("bath", ElementsAre("bad", "bathroom"))));
+  EXPECT_THAT(merged.room_words, ElementsAre(Pair("bath", ElementsAre("Bad", "bathroom"))));
   EXPECT_EQ(merged.PercentOf("halb percent"), 50);
   EXPECT_EQ(merged.PercentOf("%"), std::nullopt);
 }

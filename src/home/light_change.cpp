@@ -1,0 +1,60 @@
+#include "home/light_change.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "base/contains.h"
+
+namespace kesp::home {
+namespace {
+
+constexpr std::string_view kColored[] = {"hs", "xy", "rgb", "rgbw", "rgbww", "color_temp"};
+constexpr std::string_view kDimmed[] = {"white", "brightness"};
+
+// What the service of the home system is told; an error code when nothing sensible was said.
+std::expected<json::Object, std::string_view> ChangeOf(const Request& request) {
+  const Vocabulary& words = request.words();
+  if (const std::string_view brightness = request.Span("brightness"); !brightness.empty()) {
+    const std::optional<int> percent = words.PercentOf(brightness);
+    if (!percent || *percent < 0 || *percent > 100) return std::unexpected("bad_value");
+    return json::Object{{"brightness_pct", *percent}};
+  }
+  if (const int direction = words.ChangeOf(request.Span("change")); direction != 0) {
+    return json::Object{{"brightness_step_pct", direction * request.settings.Step()}};
+  }
+  if (request.Span("color").empty()) return std::unexpected("bad_value");
+  const std::optional<Color> color = words.ColorOf(request.Span("color"));
+  if (!color) return std::unexpected("unknown_color");
+  if (!color->rgb) return json::Object{{"color_temp_kelvin", color->kelvin}};
+  const auto& [red, green, blue] = *color->rgb;
+  return json::Object{{"rgb_color", json::Array{red, green, blue}}};
+}
+
+// A light that does not tell what it can do may do everything.
+bool Can(const Thing& thing, bool color) {
+  if (thing.entity->Domain() != "light") return false;
+  const std::vector<std::string> modes = thing.entity->ColorModes();
+  return modes.empty() || std::ranges::any_of(modes, [&](const std::string& mode) {
+           return Contains(kColored, mode) || (!color && Contains(kDimmed, mode));
+         });
+}
+
+}  // namespace
+
+Step<Found> WithLightChange(const Request& request, Found found) {
+  const auto refuse = [&](std::string_view error) {
+    if (found.things.size() == 1 && !found.generic) found.label = found.things.front()->label;
+    return Refuse(error, found);
+  };
+  auto change = ChangeOf(request);
+  if (!change) return refuse(change.error());
+  found.data = *std::move(change);
+  const bool color = found.data.Find("rgb_color") != nullptr || found.data.Find("color_temp_kelvin") != nullptr;
+  std::vector<const Thing*> able;
+  std::ranges::copy_if(found.things, std::back_inserter(able), [&](const Thing* thing) { return Can(*thing, color); });
+  if (able.empty()) return refuse(color ? "no_color" : "not_dimmable");
+  found.things = std::move(able);
+  return found;
+}
+
+}  // namespace kesp::home

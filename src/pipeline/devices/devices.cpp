@@ -1,0 +1,217 @@
+#include "pipeline/devices/devices.h"
+
+#include <algorithm>
+#include <chrono>
+#include <memory>
+#include <span>
+#include <string>
+#include <utility>
+
+#include "base/contains.h"
+#include "base/text.h"
+#include "capability/target.h"
+#include "home/act.h"
+#include "people/phonetic.h"
+
+namespace kesp::pipeline {
+namespace {
+
+using capability::DeviceOutcome;
+
+constexpr char kChecked[] = "V56";  // the rule that an order is done when its effect was seen
+constexpr char kQuestion[] = "query.device_state";
+
+// The devices that "Licht aus" may mean behind "Licht an"; null for none. Whoever names a room means that one.
+std::shared_ptr<const core::DeviceRef> Before(const Command& command) {
+  constexpr Duration kWindow = std::chrono::minutes(2);
+  constexpr Duration kWindowAgain = std::chrono::minutes(10);  // for "Mach es wieder an"
+  std::shared_ptr<const core::DeviceRef> before = command.session().last_device;
+  if (before == nullptr || !command.Said("area").empty()) return nullptr;
+  const Duration age = command.request().recorded_at - before->at;
+  const Duration window = command.Said("again").empty() ? kWindow : kWindowAgain;
+  return age >= Duration() && age <= window ? before : nullptr;
+}
+
+// Which devices are meant. What is known of them joins the action.
+core::DeviceValue Find(Command& command, const core::DeviceResolver& home) {
+  const core::Request& request = command.request();
+  const std::shared_ptr<const core::DeviceRef> before = Before(command);
+  core::DeviceValue found = home.Resolve({
+      .capability = command.intent.capability,
+      .spans = command.intent.spans,
+      .room = request.origin.area.empty() ? request.room : request.origin.area,
+      .recent = before != nullptr ? before->entities : std::vector<std::string>(),
+      .speaker = request.speaker,
+  });
+  core::Params& params = command.action.params;
+  for (const auto& [slot, said] : command.intent.spans) params.Set("spoken_" + slot, said);
+  for (const auto& [name, value] : found.params.values()) params.Set(name, value);
+  if (found.recent && before != nullptr) {
+    params.Set("from_context", true);
+    if (!before->where.empty()) params.Set("spoken_where", before->where);
+  }
+  command.action.certainty = found.certainty;
+  return found;
+}
+
+// "Im ganzen Haus das Flurlicht an" is done in the hall, and told so.
+bool MeansHome(const home::Vocabulary& words, std::string_view area) {
+  return std::ranges::any_of(people::Tokens(area),
+                             [&](const std::string& word) { return Contains(words.everywhere, word); });
+}
+
+Reply Refuse(Command command, core::Status status, std::string_view error, std::string_view reason) {
+  command.action.params.Set("error", error);
+  return End(command, std::move(status), reason);
+}
+
+// Which of several devices or rooms is meant, or what was not said at all.
+Reply AskBack(Command command, const core::DeviceValue& found) {
+  const std::string slot = found.candidates.empty() ? found.missing.front() : found.candidate_slot;
+  if (!command.interactive() && slot == "area" && found.candidates.empty()) {
+    return Refuse(std::move(command), core::status::kRejected, "no_room", "home: no room");
+  }
+  return Ask(command, {.slot = slot, .choices = found.candidates});
+}
+
+// Without a label of its own, "switch.coffee_machine" is called "coffee machine".
+json::Array Labels(const core::Params& params, std::span<const std::string> entities) {
+  json::Array labels;
+  for (const std::string& entity : entities) {
+    std::string label = params.values()["labels"][entity].TextOrEmpty();
+    if (label.empty()) {
+      label = entity.substr(entity.find('.') + 1);
+      std::ranges::replace(label, '_', ' ');
+    }
+    labels.emplace_back(std::move(label));
+  }
+  return labels;
+}
+
+Reply Checked(Command command, core::Status status, std::string_view reason) {
+  command.action.rules.emplace_back(kChecked);
+  return End(command, std::move(status), Format("{}:{}", kChecked, reason));
+}
+
+// What became of an order, as it was seen in the home.
+Reply Told(Command command, const DeviceOutcome& outcome) {
+  core::Params& params = command.action.params;
+  params.Set("verified", json::ToValue(outcome));
+  const size_t seen = outcome.changed.size() + outcome.already.size();
+  const size_t good = seen + outcome.unverified.size();
+  const size_t failed = outcome.no_effect.size() + outcome.unavailable.size();
+  if (failed == 0) {
+    if (seen == 0) return End(command, core::status::kDone);
+    if (outcome.already.size() < good) return Checked(std::move(command), core::status::kDone, "state confirmed");
+    params.Set("already", true);
+    return Checked(std::move(command), core::status::kDone, "already in the asked state");
+  }
+  if (good > 0) {
+    params.Set("ok_count", good);
+    params.Set("total_count", good + failed);
+    if (!outcome.no_effect.empty()) params.Set("no_effect_labels", Labels(params, outcome.no_effect));
+    if (!outcome.unavailable.empty()) params.Set("offline_labels", Labels(params, outcome.unavailable));
+    const std::string reason = Format("{} of {} reached the asked state", good, good + failed);
+    return Checked(std::move(command), core::status::kPartial, reason);
+  }
+  const bool was_reached = !outcome.no_effect.empty();
+  params.Set("error", was_reached ? "no_effect" : "offline");
+  return Checked(
+      std::move(command), core::status::kError,
+      was_reached ? Format("no state change within {} ms", outcome.waited_ms) : "unreachable before the call");
+}
+
+Reply Failed(Command command, const Error& error) {
+  if (!error.Is<home::Offline>()) return Fail(command, error);
+  command.action.params.Set("error", "offline");
+  return Checked(std::move(command), core::status::kError, "unreachable before the call: " + error.text());
+}
+
+// For how many minutes doors and windows have been open, where the home tells since when.
+void AddMinutes(const Time& now, core::Params& params) {
+  const json::Object* const since = params.values()["since"].Object();
+  if (since == nullptr || since->empty()) return;
+  json::Object minutes;
+  for (const auto& [entity, at] : *since) {
+    const Result<Time> opened = ParseRfc3339(at.TextOrEmpty());
+    if (!opened || *opened > now) continue;
+    minutes.Set(entity, std::chrono::floor<std::chrono::minutes>(now - *opened).count());
+  }
+  params.Set("open_minutes", std::move(minutes));
+}
+
+}  // namespace
+
+// "Mach den Abendmodus an" is no order to a device of that name, nor is "Mach Filmabend an" where the home has that
+// scene.
+bool Devices::IsMode(const Command& command) const {
+  if (command.intent.capability != "device.on") return false;
+  const std::string target = people::Normalize(command.Said("target"));
+  const auto ends = [&](const std::string& word) { return target.ends_with(word); };
+  return std::ranges::any_of(words_.mode_suffixes, ends) ||
+         road_.parts()
+             .home->Resolve({.capability = "scene.activate", .spans = {{"mode", command.Said("target")}}})
+             .error.empty();
+}
+
+// Whether the home has what is to be switched, but as something that it does not switch: a gate, a shutter.
+bool Devices::IsNoSwitch(const Command& command) const {
+  if (command.intent.capability == "light.set") return false;
+  core::Intent question{.capability = kQuestion, .spans = command.intent.spans};
+  question.spans["state"] = "on";
+  const std::optional<core::DeviceValue> found = road_.parts().DevicesOf(question, command.request());
+  const bool is_lock = found && found->error == "no_openings";  // of which nobody can ask this
+  return is_lock || (found && found->error.empty() && found->missing.empty());
+}
+
+std::optional<Reply> Devices::Handle(Command command) const {
+  const core::DeviceValue found = Find(command, *road_.parts().home);
+  if (found.error.empty() && !found.params.Flag("everywhere") && MeansHome(words_, command.Said("area"))) {
+    for (const char* const place : {"spoken_area", "spoken_where"}) command.action.params.Remove(place);
+  }
+  if (found.error == "not_found" && IsMode(command)) {
+    return road_.Handle(road_.Begin(
+        command.ctx, {.capability = "scene.activate", .spans = {{"mode", command.Said("target")}}}, command.place));
+  }
+  if (found.error == "not_found" && IsNoSwitch(command)) {
+    command.action.params.Set("label", command.Said("target"));
+    return Fail(command, Error("home: no switch", capability::Failure("unsupported", true)));
+  }
+  if (!found.error.empty()) {
+    command.action.certainty = core::certainty::kNotUnderstood;
+    return Refuse(std::move(command), core::status::kError, found.error, "home: " + found.error);
+  }
+  command.missing = found.missing;
+  core::Decision decision = road_.Decide(command);
+  if (decision.verdict != core::Verdict::kReject && (!found.missing.empty() || !found.candidates.empty())) {
+    command.action.reason = decision.reason;
+    command.action.rules = decision.rules;
+    return AskBack(std::move(command), found);
+  }
+  if (found.confirm && !command.interactive()) {
+    command.action.rules.emplace_back("V48");
+    return Refuse(std::move(command), core::status::kRejected, "confirm_needed",
+                  "home: bulk action needs a confirmation");
+  }
+  if (found.confirm) AskFirst(decision);
+  return road_.Conclude(command, decision);
+}
+
+std::optional<Reply> Devices::CarryOut(Command command) const {
+  if (command.action.capability == kQuestion) {
+    Result<Reply> answer = road_.Try(command);
+    if (!answer) return Failed(std::move(command), answer.error());
+    AddMinutes(command.request().recorded_at, answer->action.params);
+    return *std::move(answer);
+  }
+  const std::shared_ptr<capability::Target> target = road_.parts().targets.For(command.action.capability);
+  auto* const home = dynamic_cast<capability::DeviceExecutor*>(target.get());
+  if (home == nullptr) return std::nullopt;
+  const std::string key = command.Key();
+  const Result<DeviceOutcome> outcome = home->ExecuteDevice(command.ctx, key, command.action);
+  if (!outcome) return Failed(std::move(command), outcome.error());
+  command.action.target_id = key;
+  return Told(std::move(command), *outcome);
+}
+
+}  // namespace kesp::pipeline

@@ -1,0 +1,33 @@
+// The home: orders to its devices, and questions about them.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "home/vocabulary.h"
+#include "pipeline/road/domain.h"
+
+namespace kesp::pipeline {
+
+// Asks the home of the road's parts which devices are meant. An order without any means those of the order before.
+class Devices final : public Domain {
+ public:
+  // The words are those of all languages, and outlive this.
+  Devices(const Road& road, const home::Vocabulary& words) : road_(road), words_(words) {}
+
+  std::vector<std::string_view> Capabilities() const override {
+    return {"device.off", "device.on", "light.set", "query.device_state", "scene.activate"};
+  }
+  std::optional<Reply> Handle(Command command) const override;
+  std::optional<Reply> CarryOut(Command command) const override;
+
+ private:
+  bool IsMode(const Command& command) const;
+  bool IsNoSwitch(const Command& command) const;
+
+  const Road& road_;
+  const home::Vocabulary& words_;
+};
+
+}  // namespace kesp::pipeline
