@@ -56,6 +56,7 @@ constexpr struct {
     {"token", PrintToken},
     {"devices", Devices},
     {"understand", Understand},
+    {"home", Home},
     {"feedback", Feedback},
 };
 

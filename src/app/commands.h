@@ -27,6 +27,7 @@ Result<> End(std::unique_ptr<wire::Application> app, Result<> outcome, Duration 
 // own, and a line in the table of commands.cpp.
 Result<> Devices(Arguments arguments);
 Result<> Feedback(Arguments arguments);
+Result<> Home(Arguments arguments);
 Result<> Serve(Arguments arguments);
 Result<> Understand(Arguments arguments);
 

@@ -16,12 +16,15 @@
 #include "base/file.h"
 #include "base/temp_folder_for_tests.h"
 #include "base/text.h"
+#include "home/assistant/config.h"
+#include "home/assistant/server_for_tests.h"
 #include "wire/application.h"
 
 namespace kesp::app {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 struct Outcome {
@@ -75,6 +78,52 @@ TEST(Commands, NewDevicesAreReady) {
   EXPECT_THAT(wrong.err, StartsWith("error: devices: device \"browser\" has mode \"both\""));
   EXPECT_THAT(Call({"devices"}).err, StartsWith("error: usage: kesp devices new "));
   EXPECT_NE(Call({"token"}).out, Call({"token"}).out);
+}
+
+TEST(Commands, HomeIndexExplainsTheRooms) {
+  const auto index = [](std::vector<std::string_view> flags) {
+    flags.insert(flags.begin(), {"home", "index", "-home", "testdata/home-rooms.json"});
+    return Call(flags);
+  };
+  const Outcome all = index({});
+  EXPECT_EQ(all.status, 0) << all.err;
+  EXPECT_THAT(all.out, StartsWith("hallway  \"Hallway\"\n  floor:      unknown\n  say:        Hallway, Flur, "));
+  for (const std::string_view line : {
+           "\n  main light: light.hallway_ceiling (Ceiling Light) – named like a ceiling light\n  lamps (2):\n",
+           "\n    light.kids_room (Lamp, unavailable)\n",
+           "\n    light.office_shelf (Shelf)  [area from name]\n",
+           "\n    4 × switch without a lamp name (e.g. switch.tv; -v lists all)\n",
+           "\n    binary_sensor.front_door (Front Door) – door, now off\n",
+           "\n    light.outside (Outside Lights) – light group without area\n",
+           "\n9 rooms, 2 with several lamps and no clear main light ",
+       }) {
+    EXPECT_THAT(all.out, HasSubstr(line));
+  }
+  EXPECT_THAT(index({"-v"}).out, HasSubstr("\n    switch.stereo (Stereo) – switch without a lamp name\n"));
+
+  const Outcome cellar = index({"-area", "CELLAR"});
+  EXPECT_THAT(cellar.out, StartsWith("cellar  \"Cellar\"\n"));
+  EXPECT_THAT(cellar.out, Not(HasSubstr("rooms, ")));
+  EXPECT_THAT(index({"-json", "-area", "cellar"}).out,
+              StartsWith("{\n  \"rooms\": [\n    {\n      \"id\": \"cellar\""));
+  EXPECT_THAT(index({"-json"}).out, StartsWith("{\n  \"loose_excluded\": [\n"));
+  EXPECT_THAT(index({"-area", "sauna"}).err, StartsWith("error: no room \"sauna\" (ids: hallway, living_room, "));
+
+  EXPECT_THAT(Call({"home"}).err, StartsWith("error: usage: kesp home index "));
+  EXPECT_EQ(Call({"home", "index"}).err, "error: no home: pass -config or -home (or set KESP_HOMEASSISTANT_CONFIG)\n");
+}
+
+TEST(Commands, HomeIndexIsTheSameForAHomeInHomeAssistant) {
+  const std::string path = "testdata/home.json";
+  const home::Fixture house = home::LoadFixture(path).value();
+  home::assistant::TestServer server(house);
+  const TempFolder folder;
+  ASSERT_TRUE(file::Replace(folder.Path("token"), server.kToken));
+  const home::assistant::Config config = {
+      .url = server.url(), .token_file = folder.Path("token"), .settings = house.settings};
+  ASSERT_TRUE(file::Replace(folder.Path("config"), json::Write(config)));
+  EXPECT_EQ(Call({"home", "index", "-v", "-config", folder.Path("config")}).out,
+            Call({"home", "index", "-v", "-home", path}).out);
 }
 
 TEST(Commands, MistypedFlagsShowTheRightOnes) {

@@ -21,6 +21,7 @@
 #include "base/text.h"
 #include "wire/application.h"
 #include "wire/devices.h"
+#include "wire/home.h"
 #include "wire/test_instance.h"
 
 namespace kesp::app {
@@ -130,6 +131,7 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, std::
   TRY(ListenTls(server, settings, app.options.data_dir));
   const uint16_t port = TRY(server.Listen(settings.address));
   wire::Start(app);  // not before devices can hear what rings: it counts as told
+  if (app.home != nullptr) log::Info("home assistant connected", {{"loaded", app.home->cache.Get() != nullptr}});
   if (app.reminders != nullptr) {
     log::Info("reminders scheduled", {{"ntfy", app.phone != nullptr}, {"late_channel", app.options.remind_late}});
   }

@@ -20,12 +20,17 @@ TEST(Serve, OffersTheExamplesToThisMachineAlone) {
   EXPECT_EQ(open.End(0), 1);
   EXPECT_THAT(open.Log(), HasSubstr("uses the public example tokens of browser, hallway, home, tests, watch;"));
 
+  const TempFolder folder;  // of a home whose server is off
+  ASSERT_TRUE(file::Replace(folder.Path("token"), "secret"));
+  ASSERT_TRUE(file::Replace(folder.Path("home.json"),
+                            Format(R"({{"url": "http://127.0.0.1:1", "token_file": "{}"}})", folder.Path("token"))));
   std::vector<std::string> arguments = kLocal;
   arguments.insert(arguments.end(), {"-tls-addr", ":0"});
-  ServerForTests local(arguments);
+  ServerForTests local(arguments, {"KESP_HOMEASSISTANT_CONFIG=" + folder.Path("home.json")});
   ASSERT_TRUE(local.Start()) << local.Log();
   EXPECT_THAT(local.Address("https (self-signed) listening"), testing::StartsWith("127.0.0.1:"));
   EXPECT_THAT(local.Log(), HasSubstr("nothing is kept"));
+  EXPECT_THAT(local.Log(), HasSubstr("\"home assistant connected\" loaded=false"));
 
   ServerForTests second({"-insecure-example-tokens", "-addr", local.Address()});
   EXPECT_FALSE(second.Start());

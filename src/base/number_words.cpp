@@ -19,6 +19,8 @@ constexpr NumberWord kNumbers[] = {
     {"fünfzig", 50},   {"sechzig", 60},  {"siebzig", 70},  {"achtzig", 80},  {"neunzig", 90},  {"hundert", 100},
     {"tausend", 1000},
 
+    {"fuenfzehn", 15}, {"fuenf", 5},     {"zwoelf", 12},   {"dreissig", 30}, {"fuenfzig", 50},
+
     {"zero", 0},       {"one", 1},       {"two", 2},       {"three", 3},     {"four", 4},      {"five", 5},
     {"six", 6},        {"seven", 7},     {"eight", 8},     {"nine", 9},      {"ten", 10},      {"eleven", 11},
     {"twelve", 12},    {"thirteen", 13}, {"fourteen", 14}, {"fifteen", 15},  {"sixteen", 16},  {"seventeen", 17},

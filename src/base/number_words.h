@@ -6,7 +6,7 @@
 
 namespace kesp {
 
-// The number that a word in lower case says, such as 10 for "zehn"; articles say none.
+// The number that a word in lower case says, such as 10 for "zehn", also without its umlauts; articles say none.
 std::optional<int> SimpleNumber(std::string_view word);
 
 // Likewise, also for one that is joined: 25 for "fünfundzwanzig" and "twenty-five".

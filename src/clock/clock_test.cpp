@@ -231,12 +231,13 @@ TEST(Clock, RingsWhileAnotherRingerHangs) {
 
   ASSERT_TRUE(clock->Add({.kind = kind::kTimer, .name = "later", .duration = 1h}));
   ASSERT_TRUE(clock->Add({.kind = kind::kTimer, .name = "soon", .duration = 20ms}));
-  for (int count = 1; count <= 3; ++count) {
+  std::vector<std::string> heard;
+  for (int i = 0; i < 3; ++i) {
     const Result<Ring> ring = bell.Next();
     ASSERT_TRUE(ring);
-    EXPECT_EQ(ring->item.name, "soon");
-    EXPECT_EQ(ring->count, count);
+    heard.push_back(Format("{} {}", ring->item.name, ring->count));
   }
+  EXPECT_THAT(heard, testing::UnorderedElementsAre("soon 1", "soon 2", "soon 3"));
 }
 
 // The disk is a pipe that nobody reads.

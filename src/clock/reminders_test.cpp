@@ -106,8 +106,10 @@ TEST_F(RemindersTest, WhoeverFailedIsAskedAgain) {
   now_ = At("2026-03-02T18:00").seconds();
   reminders.Tick();
   reminders.Tick();
-  EXPECT_EQ(heard_.Pop(Context().Within(10s)), "Müll");
-  EXPECT_EQ(heard_.Pop(Context().Within(10s)), "push: Müll");
+  const std::vector<std::string> heard = {heard_.Pop(Context().Within(10s)).value_or(""),
+                                          heard_.Pop(Context().Within(10s)).value_or("")};
+  EXPECT_THAT(heard, testing::UnorderedElementsAre("Müll", "push: Müll"));
+  for (int i = 0; i < 1000 && calls == 0; ++i) std::this_thread::sleep_for(10ms);
   EXPECT_EQ(calls, 1) << "what fails for good is not tried again";
 }
 

@@ -23,6 +23,7 @@
 #include "store/sessions.h"
 #include "voice/phrase_cache.h"
 #include "wire/compiled.h"
+#include "wire/home.h"
 #include "wire/options.h"
 #include "wire/people.h"
 #include "wire/policy.h"
@@ -51,6 +52,7 @@ struct Application {
   const people::Directory directory;
   const Stores stores;
 
+  std::shared_ptr<Home> home = {};  // null without one
   store::Sessions sessions{options.now};
   capability::Catalog catalog = capability::DefaultCatalog();
   capability::Registry targets = {};  // owns the targets

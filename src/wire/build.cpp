@@ -45,9 +45,9 @@ Result<> AddMaps(Application& app) {
 }
 
 constexpr Result<> (*kComponents[])(Application&) = {
-    AddProviders, AddLateAnswers, AddPhone,     AddJournal, AddRetries,   AddRetention, AddLinear,
-    AddMaps,      AddCaptures,    AddSpeech,    AddClock,   AddReminders, AddFacts,     AddCalendar,
-    AddPlugins,   AddRouting,     AddLanguages, AddModels,  AddAgents,
+    AddProviders, AddLateAnswers, AddPhone,    AddJournal,   AddRetries, AddRetention, AddLinear,
+    AddMaps,      AddHome,        AddCaptures, AddSpeech,    AddClock,   AddReminders, AddFacts,
+    AddCalendar,  AddPlugins,     AddRouting,  AddLanguages, AddModels,  AddAgents,
 };
 
 }  // namespace

@@ -44,6 +44,9 @@ Result<> AddClock(Application& app);
 // What the journal is to remind of, in a loop.
 Result<> AddReminders(Application& app);
 
+// The devices of the home, where the options name one.
+Result<> AddHome(Application& app);
+
 // Words and kinds of the capture file.
 Result<> AddCaptures(Application& app);
 

@@ -16,6 +16,8 @@ class Source;
 
 namespace kesp::wire {
 
+struct Home;
+
 // What is empty or zero is not set: its component is missing, or does as it does by default.
 struct Options {
   // Files that people write.
@@ -30,7 +32,8 @@ struct Options {
   std::string mail_path;
   std::string coder_path;
   std::string home_assistant_config;
-  std::string home_fixture;  // plays the home in place of Home Assistant
+  std::string home_fixture;    // plays the home in place of Home Assistant
+  std::shared_ptr<Home> home;  // of another application, which keeps it fresh; in place of Home Assistant's file
 
   std::string data_dir;  // without one everything stays in memory
   int64_t cards_in_memory = 0;

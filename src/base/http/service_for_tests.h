@@ -48,10 +48,12 @@ class TestService final {
   // has gone: so that stands last in its owner.
   using Answer = std::function<Response(const Request&)>;
 
-  explicit TestService(Answer answer, const std::optional<Certificate>& certificate = {})
+  // One that comes back after a restart listens at the address that it had.
+  explicit TestService(Answer answer, const std::optional<Certificate>& certificate = {},
+                       const std::string& address = "127.0.0.1:0")
       : answer_(std::move(answer)),
         scheme_(certificate ? "https" : "http"),
-        listener_(Listener::Open("127.0.0.1:0", certificate).value()) {
+        listener_(Listener::Open(address, certificate).value()) {
     tasks_.Go("test service", [this](const Context&) { Accept(); });
   }
 

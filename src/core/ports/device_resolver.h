@@ -28,6 +28,7 @@ struct DeviceValue {
   std::string candidate_slot;        // the slot that the choice fills
   bool confirm = false;              // needs a yes before it runs
   bool recent = false;               // rests on the entities acted on last
+  std::string capability = {};  // what was asked for after all: "scene.activate" where a scene shall go on; else empty
 };
 
 class DeviceResolver {

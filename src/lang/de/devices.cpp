@@ -44,6 +44,12 @@ bool IsOpening(Tokens run) {
   return Home().IsAnything(run.Said()) || Home().IsAnything(last.raw) || Home().IsOpeningNoun(last.raw);
 }
 
+// What has doors and windows: "das Haus", "die Garage"; "alles".
+bool IsClosable(Tokens run) {
+  const std::string_view word = run.back().norm;
+  return (run.size() == 1 && word == "alles") || (IsTarget(run) && Home().IsPlaceWord(word));
+}
+
 bool IsBrightness(Tokens run) { return Home().PercentOf(run.Said()).has_value(); }
 bool IsPercent(Tokens run) { return Home().HasPercent(run.Said()) && IsBrightness(run); }
 bool IsColor(Tokens run) { return Home().ColorOf(run.Said()).has_value(); }
@@ -63,6 +69,8 @@ std::vector<std::string> Orders(const std::string& verb, const std::string& wish
       "[" + verb + "] [<devadv>] [<devdet>] {target=<devalias>} [<where>] " + wish,
       verb + " [<devadv>] <where> [<devdet>] {target} " + wish,
       "<where> [<devdet>] {target1} " + wish,
+      verb + " [<devadv>] [<devdet>] {target} " + wish + " <where>",
+      "[<devdet>] {target1} " + wish + " <where>",
       "{area} , [<devdet>] {target1} " + wish,
   };
 }
@@ -80,8 +88,10 @@ std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
       {"devadv", "mal|bitte|bitte mal|mal bitte|jetzt|doch|doch mal"},
       {"devagain", "wieder|nochmal|noch mal|noch einmal|erneut"},
       {"devalias", "_no_alias_"},  // no word is like that; a home puts the names of its devices here
-      {"openst", "offen|auf|zu|geschlossen|geöffnet|gekippt"},
-      {"where", "{where=<devloc> {area}}|{where={area=(überall|oben|unten)}}"},
+      {"openst",
+       "offen|auf|zu|geschlossen|geöffnet|gekippt|abgeschlossen|zugeschlossen|aufgeschlossen|abgesperrt|"
+       "zugesperrt|verschlossen|verriegelt|entriegelt"},
+      {"where", "{where=<devloc> {area}}|{where={area=(überall|irgendwo|oben|unten|hier)}}"},
   };
 }
 
@@ -91,8 +101,10 @@ std::vector<fastpath::Template> DeviceTemplates() {
       {.id = "query.device",
        .patterns =
            {
-               "(ist|sind) [<devdet>] {target} [<where>] {state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
+               "(ist|sind) [noch] [<devdet>] {target} [<where>] [noch] "
+               "{state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
                "(ist|sind) [<devdet>] {target=<devalias>} [<where>] {state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
+               "(ist|sind) <where> [noch] [<devdet>] {target} {state=(an|aus|eingeschaltet|ausgeschaltet)}",
                "{state=(brennt|leuchtet)} [<devdet>] {target} [<where>]",
                "wie {property=(warm|kalt|feucht)} ist es [<where>]",
                "wie viel {property=grad} (sind es|hat es|ist es|haben wir) [<where>]",
@@ -106,6 +118,7 @@ std::vector<fastpath::Template> DeviceTemplates() {
                "{which=(sind|stehen)} <where> [noch] {target={opening}} {state=<openst>}",
                "(ist|steht) [noch] {target={opening}} [<where>] [noch] {state=<openst>}",
                "(ist|steht) <where> [noch] {target={opening}} {state=<openst>}",
+               "ist [<devdet>] {target={closable}} {state=<openst>}",
            }},
       {.id = "device.on", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devon> [<please>]")},
       {.id = "device.off", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devoff> [<please>]")},
@@ -142,6 +155,7 @@ std::vector<fastpath::SlotKind> DeviceSlotKinds() {
       {.name = "mode", .max = 1, .check = IsMode},
       {.name = "mode1", .max = 3, .check = IsArea},
       {.name = "opening", .max = 4, .check = IsOpening},
+      {.name = "closable", .max = 2, .check = IsClosable},
   };
 }
 
@@ -149,7 +163,7 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
   return {
       {kDeviceFunction, {"auf", "im", "in", "mit", "und", "oder", "für", "an", "aus", "ein", "nicht", "kein", "keine",
                          "bitte", "mal", "heller", "dunkler", "dass", "ob", "wenn", "was", "wie", "noch", "auch",
-                         "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall",
+                         "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall", "irgendwo",
                          "außer", "bis", "kurz", "prozent", "wecker", "timer", "hier", "da", "dort", "drüben",
                          "etwas", "bisschen", "wenig", "helligkeit"}},
       {kDeviceVerb, Joined(fastpath::Words{"macht", "schaltet", "stellt", "knips", "knipse"}, kServiceVerbs,

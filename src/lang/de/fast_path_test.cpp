@@ -258,6 +258,9 @@ TEST(GermanFastPath, Devices) {
           {"device.on | target Küche", {"Mach die Küche an"}},
           {"device.on | target Leselampe links", {"Leselampe links an"}},
           {"device.off | target alles", {"alles aus"}},
+          {"device.off | area hier | target Licht | where hier", {"Mach das Licht hier aus", "Licht aus hier"}},
+          {"query.device_state | area Keller | state aus | target Licht | where im Keller",
+           {"Ist im Keller das Licht aus?"}},
           {"device.off | area Wohnzimmer | target Licht", {"Wohnzimmer, Licht aus"}},
           {"light.set | area Bad | brightness 30 | target Licht | where im Bad",
            {"Dimm das Licht im Bad auf 30 Prozent"}},
@@ -283,6 +286,10 @@ TEST(GermanFastPath, Devices) {
            {"Ist oben ein Fenster offen?"}},
           {"query.device_state | opening das Badezimmerfenster | state offen | target das Badezimmerfenster",
            {"Ist das Badezimmerfenster offen?"}},
+          {"query.device_state | opening die Haustür | state abgeschlossen | target die Haustür",
+           {"Ist die Haustür abgeschlossen?"}},
+          {"query.device_state | closable Haus | state zu | target Haus", {"Ist das Haus zu?"}},
+          {"-", {"Ist die Apotheke offen?"}},
 
           // What is to happen later or for a while is no name of a device.
           {"G08",
@@ -346,7 +353,7 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
 
           {"-",
            {"Stell den Wecker auf 7", "Mach den Wecker an", "Mach alle Lichter außer im Bad aus",
-            "Mach das Licht hier aus", "Dimm das Licht ein bisschen"}},
+            "Dimm das Licht ein bisschen"}},
           {"G12",
            {"Stell das Schlafzimmer auf 18", "Mach das Bad warm", "Stell die Heizung im Bad auf 22",
             "Mach die Musik auf 50 Prozent", "Dimm die Heizung"}},

@@ -135,12 +135,13 @@ home::Vocabulary HomeWords() {
               {"attic", {"dachboden"}},
               {"storage", {"abstellraum", "abstellkammer", "lager"}},
           },
-      .everywhere = {"überall", "haus", "wohnung", "zuhause", "daheim", "alle räume", "allen räumen", "jedem raum",
-                     "jedem zimmer", "allen zimmern", "alle zimmer"},
+      .everywhere = {"überall", "irgendwo", "haus", "wohnung", "zuhause", "daheim", "alle räume", "allen räumen",
+                     "jedem raum", "jedem zimmer", "allen zimmern", "alle zimmer"},
+      .here = {"hier", "hier drin", "hier drinnen"},
       .ceiling_words = {"decke", "deckenlampe", "deckenlicht", "deckenleuchte", "deckenstrahler", "hauptlicht"},
       .helper_words = {"automatik", "automatisch", "steuerung", "modus", "zeitplan", "kindersicherung", "sperre",
                        "melder", "sensor"},
-      .possessives = {"mein", "meine", "meinem", "meinen", "meiner", "unser", "unsere", "unserem"},
+      .possessives = {"mein", "meine", "meinem", "meinen", "meiner", "unser", "unsere", "unserem", "unserer"},
       .opening_nouns =
           {
               {"fenster", "window"},

@@ -70,7 +70,8 @@ TEST(GermanHomeWords, TellDevicesAndTheirStates) {
   for (const std::string_view opening : {"Tür", "Badfenster", "Garagentor"}) {
     EXPECT_TRUE(German().IsOpeningNoun(opening)) << opening;
   }
-  for (const std::string_view other : {"Motor", "Lampe"}) EXPECT_FALSE(German().IsOpeningNoun(other)) << other;
+  for (const std::string_view other : {"Motor", "Ventilator", "Lampe"})
+    EXPECT_FALSE(German().IsOpeningNoun(other)) << other;
 
   using Cases = std::pair<std::string_view, std::string_view>[];
   for (const auto& [phrase, state] :

@@ -25,6 +25,9 @@ bool IsName(Tokens run) {
          !run.front().word.Is(kDeviceDeterminer);
 }
 
+// "Turn it off" is about the device before; in a longer name "it" has no place.
+bool IsTarget(Tokens run) { return IsName(run) || (run.size() == 1 && run.front().norm == "it"); }
+
 // Without a verb before it the word must be one for a device.
 bool IsDevice(Tokens run) { return IsName(run) && Home().IsDeviceNoun(run.back().norm); }
 
@@ -34,6 +37,12 @@ bool IsOpening(Tokens run) {
     if (token.word.Is(kDeviceFunction) && !Home().IsAnything(token.raw)) return false;
   }
   return Home().IsAnything(run.back().raw) || Home().IsOpeningNoun(run.back().raw);
+}
+
+// What has doors and windows: "the house", "the garage"; "everything".
+bool IsClosable(Tokens run) {
+  const std::string_view word = run.back().norm;
+  return (run.size() == 1 && word == "everything") || (IsName(run) && Home().IsPlaceWord(word));
 }
 
 bool IsBrightness(Tokens run) { return Home().PercentOf(run.Said()).has_value(); }
@@ -52,7 +61,7 @@ Patterns Orders(const std::string& verb, const std::string& wish) {
 }
 
 Patterns Switching(const std::string& state) {
-  return Joined(Orders("<swverb>", "[<where>] [back] " + state + " [<please>]"),
+  return Joined(Orders("<swverb>", "[<where>] [back] " + state + " [{again=again}] [<please>]"),
                 Orders("<swverb>", "[back] " + state + " [<where>]"),
                 Patterns{
                     "<swverb> " + state + " [<devdet>] {target} [<where>]",
@@ -68,8 +77,9 @@ std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
       {"devloc", "in the|in my|in|on the"},
       {"swverb", "turn|switch|put"},
       {"setverb", "set|turn|make|dim|put|change|switch"},
+      {"openst", "open|closed|shut|locked|unlocked|locked up"},
       {"devalias", "_no_alias_"},  // no word is like that; a home puts the names of its devices here
-      {"where", "{where=<devloc> {area}}|{where={area=(downstairs|upstairs|everywhere)}}"},
+      {"where", "{where=<devloc> {area}}|{where={area=(downstairs|upstairs|everywhere|here|in here)}}"},
   };
 }
 
@@ -80,13 +90,15 @@ std::vector<fastpath::Template> DeviceTemplates() {
            {
                "(is|are) [<devdet>] {target} [<where>] {state=(on|off)}",
                "(is|are) [<devdet>] {target=<devalias>} [<where>] {state=(on|off)}",
+               "(is|are) [<devdet>] {target} [still] {state=(on|off)} [<where>]",
+               "is [<devdet>] {target={closable}} {state=<openst>}",
                "how {property=(warm|hot|cold|humid)} is it [<where>]",
                "(what's|what is) the {property=(temperature|humidity)} [<where>]",
                "how many {property=degrees} is it [<where>]",
-               "{which=which} {target={opening}} (are|is) [still] [<where>] {state=(open|closed|shut)} [<where>]",
-               "{which=are} [there] [any] [still] {target={opening}} [still] [<where>] {state=(open|closed|shut)} "
+               "{which=which} {target={opening}} (are|is) [still] [<where>] {state=<openst>} [<where>]",
+               "{which=are} [there] [any] [still] {target={opening}} [still] [<where>] {state=<openst>} "
                "[<where>]",
-               "is [there] [still] {target={opening}} [still] [<where>] {state=(open|closed|shut)} [<where>]",
+               "is [there] [still] {target={opening}} [still] [<where>] {state=<openst>} [<where>]",
            }},
       {.id = "device.on", .patterns = Switching("on")},
       {.id = "device.off", .patterns = Switching("off")},
@@ -115,7 +127,7 @@ std::vector<fastpath::Template> DeviceTemplates() {
 
 std::vector<fastpath::SlotKind> DeviceSlotKinds() {
   return {
-      {.name = "target", .max = 4, .check = IsName},
+      {.name = "target", .max = 4, .check = IsTarget},
       {.name = "target1", .max = 4, .check = IsDevice},
       {.name = "area", .max = 4, .check = IsName},
       {.name = "brightness", .max = 2, .check = IsBrightness},
@@ -124,6 +136,7 @@ std::vector<fastpath::SlotKind> DeviceSlotKinds() {
       {.name = "_mw", .max = 1, .check = IsName},
       {.name = "mode1", .max = 3, .check = IsName},
       {.name = "opening", .max = 4, .check = IsOpening},
+      {.name = "closable", .max = 2, .check = IsClosable},
   };
 }
 
@@ -133,7 +146,7 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
       {kDeviceFunction, {"to", "in", "on", "off", "at", "and", "or", "for", "with", "not", "don't", "please",
                          "brighter", "dimmer", "darker", "if", "what", "how", "is", "it", "up", "down", "of", "percent",
                          "everywhere", "except", "but", "from", "timer", "timers", "alarms", "here", "there", "bit",
-                         "your", "some", "half", "slightly", "brightness"}},
+                         "your", "some", "still", "half", "slightly", "brightness"}},
       {kDeviceVerb, Joined(fastpath::Words{"change"}, kCommandVerbs)},
       {kDeviceDeterminer, {"the", "my", "our", "a", "an"}},
   };

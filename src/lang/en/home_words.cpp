@@ -8,7 +8,7 @@ home::Vocabulary HomeWords() {
   using namespace home::palette;
   return {
       .generic = {"light", "lights", "lamp", "lamps", "lighting"},
-      .all = {"all", "every", "everything", "whole", "entire"},
+      .all = {"all", "any", "every", "everything", "whole", "entire"},
       .plurals =
           {
               {"lamps", "lamp"},
@@ -121,6 +121,7 @@ home::Vocabulary HomeWords() {
               {"storage", {"storage room", "storeroom"}},
           },
       .everywhere = {"everywhere", "house", "home", "apartment", "flat", "all rooms", "every room", "all the rooms"},
+      .here = {"here", "in here"},
       .ceiling_words = {"ceiling", "ceiling light", "ceiling lamp", "main light", "overhead light"},
       .helper_words = {"auto", "automation", "automatic", "mode", "schedule", "child lock", "lock", "sensor", "motion",
                        "permit join"},

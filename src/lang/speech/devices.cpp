@@ -91,7 +91,8 @@ class Device final : Grammar {
   }
 
   std::string Asked() const {
-    const std::string name = is_all_lights_ ? Say("alle {} Lampen", "all {} lights", count_) : name_;
+    const bool are_all_lights = count_ > 1 && params_.Flag("lights") && params_.Flag("generic");
+    const std::string name = are_all_lights ? Say("alle {} Lampen", "all {} lights", count_) : name_;
     const std::string verb = Find(kVerbs, action_.capability);
     return Say("Soll ich wirklich {} {}?", "Should I really {1} {0}?", Joined({name, where_}),
                verb.empty() ? Say("ändern", "change") : verb);
@@ -112,7 +113,7 @@ class Device final : Grammar {
     const std::string room = InRoom(params_.Text("room_name"));
     const std::string said = PlaceSaid(action_);
     if (params_.Flag("say_room") && !room.empty()) return room;
-    if (!said.empty()) return said;
+    if (!said.empty()) return name_.ends_with(said) ? "" : said;  // "Lampe am Fenster"
     if (const std::string area = InRoom(params_.Text("spoken_area")); !area.empty()) return room.empty() ? area : room;
     return params_.Flag("device_room") && params_.Flag("plural") && params_.Flag("generic") ? room : "";
   }
@@ -158,6 +159,7 @@ class Device final : Grammar {
   }
 
   std::string Set(const std::string& state) const {
+    if (params_.Flag("already")) return Switched(Say("aus", "off"));  // it does not go on to be darker
     if (data_.Has("brightness_pct")) return Briefly(state);
     if (data_.Has("brightness_step_pct")) return is_one_ ? Fully(state) : Briefly(state);
     return is_one_ ? Say("Okay, {} ist jetzt {}.", "Okay, {} set to {}.", what_, state)
@@ -198,6 +200,9 @@ class Device final : Grammar {
   std::string Failed() const {
     const std::string error = params_.Text("error");
     if (error == "offline") return Unreachable();
+    if (params_.Text("failure") == "unsupported") {
+      return Say("{} kann ich nicht steuern.", "I can't control {1}.", text::Capitalized(what_), what_);
+    }
     if (error == "no_effect") {
       return is_one_ ? Say("{} reagiert nicht.", "{} is not responding.", text::Capitalized(what_))
                      : Say("{} reagieren nicht.", "{} are not responding.", text::Capitalized(what_));

@@ -108,7 +108,9 @@ std::string Grammar::Since(int64_t minutes) const {
   if (minutes == 1) return Say("seit einer Minute", "for a minute");
   if (minutes < 60) return Say("seit {} Minuten", "for {} minutes", minutes);
   if (minutes < 120) return Say("seit einer Stunde", "for an hour");
-  return Say("seit {} Stunden", "for {} hours", minutes / 60);
+  constexpr int64_t kDay = int64_t{24} * 60;
+  if (minutes < 2 * kDay) return Say("seit {} Stunden", "for {} hours", minutes / 60);
+  return Say("seit {} Tagen", "for {} days", minutes / kDay);
 }
 
 std::string Grammar::When(const core::Action& action) const {

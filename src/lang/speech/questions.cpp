@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/contains.h"
 #include "lang/speech/sentences.h"
 
 namespace kesp::lang::speech {
@@ -52,9 +53,9 @@ std::string Question(const Grammar& grammar, std::string_view capability, std::s
     if (names.size() > 1) return grammar.Say("Welchen meinst du: {}?", "Which one: {}?", grammar.Or(names));
     if (std::string asked = grammar.Find(kClockSlots, slot); !asked.empty()) return asked;
   }
-  // One alone is a name that was nearly understood; it answers who is missing, and nothing else.
-  const bool may_fill =
-      std::ranges::all_of(missing, [](std::string_view each) { return each == "person" || each == "invite"; });
+  // One alone is a name that was nearly understood; it answers who or which device is missing, and nothing else.
+  constexpr std::string_view kNamed[] = {"area", "invite", "person", "target"};
+  const bool may_fill = std::ranges::all_of(missing, [&](std::string_view each) { return Contains(kNamed, each); });
   if (names.size() > 1 || (names.size() == 1 && may_fill)) {
     constexpr size_t kMost = 3;
     const std::span<const std::string> first(names.begin(), std::min(names.size(), kMost));

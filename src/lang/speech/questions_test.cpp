@@ -22,6 +22,7 @@ TEST(Questions, WhatIsMissingOrOpen) {
 
       {"todo.create", {"person"}, {"Wibke"}, "Meinst du Wibke?", "Do you mean Wibke?"},
       {"device.on", {}, {"Stehlampe"}, "Meinst du Stehlampe?", "Do you mean Stehlampe?"},
+      {"device.on", {"target"}, {"Haustür Summer"}, "Meinst du Haustür Summer?", "Do you mean Haustür Summer?"},
       {"message.send", {"text"}, {"Wibke"}, "Was soll ich schreiben?", "What should I say?"},
       {"clock.timer", {"duration"}, {"Eier"}, "Für wie lange?", "For how long?"},
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -54,6 +55,17 @@ size_t ItemsOf(const core::Action& action) {
     if (const json::Array* list = action.params.values()[name].List()) return list->size();
   }
   return 0;
+}
+
+// What all choices have in common: "Flur" of "Flur (Erdgeschoss)" and "Flur (1. OG)".
+std::string Shared(std::span<const core::Choice> choices) {
+  if (choices.empty()) return "";
+  std::vector<std::string_view> shared = text::Words(choices.front().label);
+  std::erase_if(shared, [&](std::string_view word) {
+    return !std::ranges::all_of(choices,
+                                [&](const core::Choice& choice) { return Contains(text::Words(choice.label), word); });
+  });
+  return text::Join(std::vector<std::string>(shared.begin(), shared.end()), " ");
 }
 
 // With these words people leave an agent.
@@ -257,7 +269,10 @@ class Listener final {
     if (!pick.choice && IsCommand()) return std::nullopt;
     if (!pick.choice) pick = words::PickCandidate(request_.text, choices, ReadOutOf(question_));
     if (pick.choice) return With(choices[*pick.choice]);
-    if (const std::string known = Known(); !known.empty()) return With(question_.slot, known);
+    if (const std::string known = pick.several ? "" : Known(); !known.empty()) return With(question_.slot, known);
+    if (question_.slot == "target" && !pick.several) {  // "Im Büro" tells which lamp
+      if (const std::string area = AreaFrom(road_, Waiting(), request_.text); !area.empty()) return With("area", area);
+    }
     if (pick.unclear || answer_ == Answer::kUnclear) return Unclear();
     return std::nullopt;
   }
@@ -294,7 +309,12 @@ class Listener final {
 
   // A room or somebody that the house knows, though it was none of the choices.
   std::string Known() const {
-    if (question_.slot == "area") return AreaFrom(road_, Waiting(), request_.text);
+    if (question_.slot == "area") {
+      Command waiting = Waiting();
+      std::string& area = waiting.intent.spans["area"];
+      if (area.empty()) area = Shared(question_.choices);
+      return AreaFrom(road_, waiting, request_.text);
+    }
     const bool asks_who = question_.slot == "person" || question_.slot == "invite";
     return asks_who ? NameFrom(road_, Waiting(), request_.text) : "";
   }
@@ -314,6 +334,7 @@ class Listener final {
     std::erase(intent.features, kAskedAgain);
     if (!feature.empty()) intent.features.emplace_back(feature);
     intent.spans[std::string(slot)] = filling;
+    if (slot == "area") intent.spans.erase("where");  // held the place as it was first said
     return road_.Handle(Begin(std::move(intent)));
   }
 

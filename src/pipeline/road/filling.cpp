@@ -129,7 +129,9 @@ std::string AreaFrom(const Road& road, const Command& waiting, std::string_view 
     core::Intent intent = waiting.intent;
     intent.spans["area"] = area;
     const std::optional<core::DeviceValue> found = road.parts().DevicesOf(intent, waiting.request());
-    if (found && found->error.empty() && found->candidates.empty()) return area;
+    const bool is_known = found && found->error.empty();
+    // Several sockets in the room are another question.
+    if (is_known && (found->candidates.empty() || found->candidate_slot == "target")) return area;
   }
   return "";
 }

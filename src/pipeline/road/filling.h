@@ -26,7 +26,8 @@ std::optional<Duration> LaterBy(const Command& command, std::string_view said);
 // "Zehn" is told in minutes.
 std::string LengthFrom(const Command& waiting, std::string_view utterance, bool is_request);
 
-// The room that was named before and the answer, "Bad im Keller", or the answer alone, when the home has it.
+// The room that was named before and the answer, "Bad im Keller", or the answer alone, when the home has it. Which of
+// several devices there is meant is still to be asked.
 std::string AreaFrom(const Road& road, const Command& waiting, std::string_view utterance);
 
 // The name of somebody the directory knows, whoever else was asked about: "Nein, Anna".

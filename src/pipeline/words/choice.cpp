@@ -118,7 +118,8 @@ Pick PickCandidate(std::string_view utterance, std::span<const core::Choice> cho
     best = {.choice = tie ? std::nullopt : std::optional(i), .unclear = tie};
     highest = score;
   }
-  if (highest == 0) best.unclear = words.size() <= 2 && (points || has(kSeveral));
+  best.several = highest == 0 && has(kSeveral);
+  if (highest == 0) best.unclear = words.size() <= 2 && (points || best.several);
   if (corrects && highest <= words.size() && best.choice) return {.unclear = true};  // "Nein, Anna Müller" is no Weber
   return best;
 }

@@ -15,6 +15,7 @@ namespace kesp::pipeline::words {
 struct Pick {
   std::optional<size_t> choice;
   bool unclear = false;  // the utterance is an answer, but does not tell which
+  bool several = false;  // it wants more than one of them: "Beide"
 };
 
 // Names may be those of all choices; "the second" and "the last" count the first `read_out`, which the user has heard.
