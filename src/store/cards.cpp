@@ -206,16 +206,16 @@ std::vector<Cards::CardPtr> Cards::RecentCards(int64_t count) const {
 
 void Cards::Append(LogEntry entry) {
   const std::unique_lock lock(mutex_);
-  log_.push_back(std::move(entry));
+  log_.insert(std::ranges::upper_bound(log_, entry.at, {}, &LogEntry::at), std::move(entry));
   if (log_.size() > 2 * max_cards_) log_.erase(log_.begin(), log_.end() - static_cast<ptrdiff_t>(max_cards_));
 }
 
 std::vector<LogEntry> Cards::Recent(std::string_view speaker, std::string_view device, const Time& since) const {
   std::vector<LogEntry> found;
   const std::unique_lock lock(mutex_);
-  for (auto entry = log_.rbegin(); entry != log_.rend(); ++entry) {
+  for (auto entry = log_.rbegin(); entry != log_.rend() && entry->at >= since; ++entry) {
     const bool matches = speaker.empty() ? entry->device == device : entry->speaker == speaker;
-    if (matches && entry->at >= since) found.push_back(*entry);
+    if (matches) found.push_back(*entry);
   }
   return found;
 }

@@ -101,7 +101,7 @@ class Cards final {
   std::map<std::string, Known, std::less<>> known_;  // by request id
   std::deque<std::string> order_;                    // the ids in `known_`, oldest first
   std::map<std::string, Seen> latest_;               // the latest request of each content
-  std::deque<LogEntry> log_;                         // oldest first
+  std::deque<LogEntry> log_;                         // by time, oldest first
 };
 
 }  // namespace kesp::store

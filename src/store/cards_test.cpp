@@ -107,9 +107,9 @@ TEST(Cards, TheLogIsAskedBySpeakerOrElseByDevice) {
     return ids;
   };
   cards.Append({"a", "ann", "kitchen", Time(1), {}});
-  cards.Append({"b", "", "kitchen", Time(2), {}});
   cards.Append({"c", "ann", "hall", Time(3), {}});
   cards.Append({"d", "bob", "kitchen", Time(4), {}});
+  cards.Append({"b", "", "kitchen", Time(2), {}});  // was recorded earlier, and heard later
   EXPECT_EQ(found("ann", "kitchen", 0), "ca");
   EXPECT_EQ(found("ann", "kitchen", 2), "c");
   EXPECT_EQ(found("", "kitchen", 2), "db");
