@@ -14,7 +14,7 @@ LineQueue::Place LineQueue::Add(std::string_view line) {
 
 Result<> LineQueue::Write(const Place& place) {
   std::unique_lock lock(mutex_);
-  changed_.wait(lock, [&] { return place->written || !is_writing_; });
+  place->changed.wait(lock, [&] { return place->written || !is_writing_; });
   if (place->written) return *place->written;
 
   open_ = std::make_shared<Batch>();
@@ -25,7 +25,8 @@ Result<> LineQueue::Write(const Place& place) {
   lock.lock();
   is_writing_ = false;
   place->written = written;
-  changed_.notify_all();
+  place->changed.notify_all();
+  open_->changed.notify_one();  // writes the next batch
   return written;
 }
 

@@ -26,6 +26,7 @@ class LineQueue final {
   struct Batch {
     std::string text;                 // lines, with an end between two
     std::optional<Result<>> written;  // once it was tried
+    std::condition_variable changed;  // for those who wait for this batch alone
   };
 
  public:
@@ -46,7 +47,6 @@ class LineQueue final {
   const Lines file_;
 
   std::mutex mutex_;  // guards what stands below, and is never held while the disk is touched
-  std::condition_variable changed_;
   Place open_ = std::make_shared<Batch>();  // takes further lines
   bool is_writing_ = false;                 // all batches before the open one were tried when not
 };
