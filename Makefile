@@ -30,24 +30,32 @@ run: packages
 	@$(if $(ARGS),build/release/kesp $(ARGS),$(SERVE))
 
 # Not optimised: that compiles in half the time.
-test: test-packages
+test: test-packages build/nats-server
 	@tools/check_rooms
 	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O0 -DKESP_SANITIZE=address,undefined >/dev/null
 	@TIMEFORMAT='built in %0R s'; time cmake --build build/test
 	@ctest --no-tests=error --test-dir build/test --output-on-failure -j $$(nproc)
 
-test-threads: test-packages
+test-threads: test-packages build/nats-server
 	@$(CONFIGURE) -S . -B build/threads -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=thread >/dev/null
 	@cmake --build build/threads
 	@ctest --no-tests=error --test-dir build/threads --output-on-failure -j $$(nproc)
 
-bench: packages
+bench: packages build/nats-server
 	@$(CONFIGURE) -S . -B build/release -DCMAKE_CXX_FLAGS=-O2 -DKESP_REVISION=$(REVISION) >/dev/null
 	@cmake --build build/release --target bench
 	@for bench in $$(find build/release -name '*_bench' -type f | sort); do $$bench --benchmark_counters_tabular=true || exit; done
 
 format: packages
 	@git ls-files -co --exclude-standard '*.h' '*.cpp' | xargs clang-format-19 -i
+
+# The bus of tests and benchmarks. Its package is only unpacked: installed, it would start a server at each boot.
+build/nats-server:
+	@mkdir -p build/unpacked
+	@cd build/unpacked && fetch="apt-get download -qq -o APT::Sandbox::User=root nats-server" && \
+	  { $$fetch 2>/dev/null || { $(SUDO) apt-get update -qq && $$fetch; }; } && \
+	  dpkg -x nats-server_*.deb . && mv usr/sbin/nats-server ..
+	@rm -r build/unpacked
 
 packages test-packages:
 	@missing=$$(comm -23 <(sed '$(if $(filter packages,$@),/# for tests:/d;) s/ *#.*//; /^$$/d' packages.txt | sort) \

@@ -9,6 +9,8 @@
 find_package(Threads REQUIRED)
 find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(gmime REQUIRED IMPORTED_TARGET gmime-3.0)
 
 function(room)
   cmake_parse_arguments(PARSE_ARGV 0 ROOM "" "" "LIBRARIES")

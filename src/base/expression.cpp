@@ -50,6 +50,12 @@ size_t Match::Find(std::string_view name) const {
   return groups_.size();
 }
 
+Result<> Expression::Check(const std::string& pattern) {
+  const RE2 program(pattern, Options());
+  if (!program.ok()) return Error(program.error());
+  return {};
+}
+
 Expression::Expression(std::string pattern) : pattern_(std::move(pattern)) {}
 Expression::~Expression() = default;
 

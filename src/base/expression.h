@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/error.h"
+
 namespace kesp {
 
 // Where an expression matched. Its views point into the searched text; the expression must outlive it.
@@ -43,10 +45,13 @@ class Match final {
 
 // An expression with Perl's syntax as far as it needs no backtracking: Unicode classes as \p{L}, named groups as
 // (?P<name>…), while \b, \d, \s and \w know ASCII alone. It compiles on first use, so a constant costs nothing until
-// then; a pattern that cannot compile ends the program, so no outside text may become one. All operations may run at
+// then; a pattern that cannot compile ends the program, so one from a file is checked first. All operations may run at
 // once from any thread.
 class Expression final {
  public:
+  // Whether the pattern can compile; the error says what is wrong with it.
+  static Result<> Check(const std::string& pattern);
+
   explicit Expression(std::string pattern);
   ~Expression();
 

@@ -72,6 +72,12 @@ TEST(ExpressionSet, NamesAllThatOccur) {
   EXPECT_EQ(set.In({}), (std::vector{4}));
 }
 
+TEST(Expression, ChecksPatternsOfFiles) {
+  EXPECT_TRUE(Expression::Check("^@(gmessages|sms)_"));
+  EXPECT_EQ(Expression::Check("(a").error().text(), "missing ): (a");
+  EXPECT_FALSE(Expression::Check("((a{100}){100}){100}"));  // would take too much memory
+}
+
 TEST(ExpressionDeathTest, StopsTheProgramForABrokenPattern) {
   EXPECT_DEATH((void)Expression("(a").In("a"), R"re(expression "\(a": missing \))re");
   EXPECT_DEATH((void)ExpressionSet({"a", "(b"}).In("a"), R"re(expression "\(b": missing \))re");

@@ -153,6 +153,17 @@ Result<> Replace(const std::string& path, std::string_view content) {
   return Replace(path, [content](const Write& write) { return write(content); });
 }
 
+Result<std::string> SetAside(const std::string& path) {
+  std::string aside;
+  struct stat taken;
+  int number = 0;
+  do {
+    aside = path + ".broken-" + std::to_string(++number);
+  } while (::lstat(aside.c_str(), &taken) == 0);
+  if (std::rename(path.c_str(), aside.c_str()) != 0) return SystemError("rename", path);
+  return aside;
+}
+
 Result<> SyncFolder(const std::string& path) {
   const Handle handle = TRY(Open(path, O_RDONLY | O_DIRECTORY));
   if (::fsync(handle.get()) != 0 && errno != EINVAL) return SystemError("sync", path);

@@ -69,6 +69,10 @@ using Write = std::function<Result<>(std::string_view)>;
 Result<> Replace(const std::string& path, const std::function<Result<>(const Write&)>& write);
 Result<> Replace(const std::string& path, std::string_view content);
 
+// Gives a file that cannot be used a free name beside its own, such as "state.json.broken-1", and says which. Whoever
+// writes the file calls this.
+Result<std::string> SetAside(const std::string& path);
+
 // Makes names in the folder durable. File systems that cannot do that are no error.
 Result<> SyncFolder(const std::string& path);
 

@@ -55,6 +55,20 @@ TEST(File, AFailedReplaceLeavesTheOldFileAndNothingElse) {
   EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
 }
 
+TEST(File, WhatIsSetAsideIsNeverLost) {
+  const TempFolder folder;
+  const std::string path = folder.Path("state.json");
+  for (const std::string text : {"first", "second"}) {
+    ASSERT_TRUE(Replace(path, text));
+    const Result<std::string> aside = SetAside(path);
+    ASSERT_TRUE(aside);
+    EXPECT_EQ(*aside, path + (text == "first" ? ".broken-1" : ".broken-2"));
+    EXPECT_EQ(Read(*aside).value(), text);
+    EXPECT_FALSE(std::filesystem::exists(path));
+  }
+  EXPECT_FALSE(SetAside(path));
+}
+
 TEST(File, AFolderIsHeldOnce) {
   const TempFolder parent;
   const std::string folder = parent.Path("data");

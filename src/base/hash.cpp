@@ -3,6 +3,9 @@
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
+#include <algorithm>
+#include <array>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 
@@ -15,6 +18,19 @@ void Require(bool worked, const char* what) {
   std::fprintf(stderr, "%s: the cryptographic library failed\n", what);
   std::abort();
 }
+
+// What each digit of both alphabets stands for; -1 for all other characters.
+constexpr std::array<int8_t, 256> kBase64Values = [] {
+  std::array<int8_t, 256> values;
+  values.fill(-1);
+  int8_t next = 0;
+  for (const unsigned char digit : std::string_view("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789")) {
+    values[digit] = next++;
+  }
+  values['+'] = values['-'] = 62;
+  values['/'] = values['_'] = 63;
+  return values;
+}();
 
 }  // namespace
 
@@ -43,6 +59,31 @@ std::string Base64(std::string_view bytes) {
   EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), reinterpret_cast<const unsigned char*>(bytes.data()),
                   static_cast<int>(bytes.size()));  // also writes the zero behind the text
   return text;
+}
+
+std::string Base64Url(std::string_view bytes) {
+  std::string text = Base64(bytes);
+  std::ranges::replace(text, '+', '-');
+  std::ranges::replace(text, '/', '_');
+  return text;
+}
+
+std::optional<std::string> FromBase64(std::string_view text) {
+  text = text.substr(0, text.find_last_not_of('=') + 1);
+  if (text.size() % 4 == 1) return std::nullopt;
+  std::string bytes;
+  bytes.reserve(text.size() / 4 * 3 + 2);
+  unsigned bits = 0;
+  int count = 0;
+  for (const unsigned char digit : text) {
+    if (kBase64Values[digit] < 0) return std::nullopt;
+    bits = bits << 6 | static_cast<unsigned>(kBase64Values[digit]);
+    count += 6;
+    if (count < 8) continue;
+    count -= 8;
+    bytes += static_cast<char>(bits >> count);
+  }
+  return bytes;
 }
 
 std::string RandomBytes(size_t count) {

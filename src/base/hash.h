@@ -1,6 +1,7 @@
 // Digests, random bytes and the ids made of them, and bytes written as text.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,12 @@ std::string Hex(std::string_view bytes);
 
 // Bytes in the standard alphabet of Base64, with "=" to fill the last group.
 std::string Base64(std::string_view bytes);
+
+// In the alphabet for URLs, which has "-" and "_" for "+" and "/".
+std::string Base64Url(std::string_view bytes);
+
+// The bytes of a text in either alphabet, with or without the "=" at its end; none for any other text.
+std::optional<std::string> FromBase64(std::string_view text);
 
 // From the system's cryptographic source.
 std::string RandomBytes(size_t count);

@@ -14,7 +14,18 @@ TEST(Hash, WritesBytesInBase64) {
   const std::pair<std::string, std::string> cases[] = {
       {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {std::string("\0\xFB\xFF", 3), "APv/"},
   };
-  for (const auto& [bytes, text] : cases) EXPECT_EQ(Base64(bytes), text);
+  for (const auto& [bytes, text] : cases) {
+    EXPECT_EQ(Base64(bytes), text);
+    EXPECT_EQ(FromBase64(text), bytes);
+  }
+}
+
+TEST(Hash, ReadsBase64OfUrls) {
+  const std::string bytes("\0\xFB\xFF\xFE", 4);
+  EXPECT_EQ(Base64Url(bytes), "APv__g==");
+  EXPECT_EQ(FromBase64("APv__g=="), bytes);
+  EXPECT_EQ(FromBase64("APv__g"), bytes);
+  for (const char* wrong : {"A", "APv/_", "AP v", "AP=v", "Zm9vä"}) EXPECT_EQ(FromBase64(wrong), std::nullopt) << wrong;
 }
 
 TEST(Hash, MakesFreshIds) {

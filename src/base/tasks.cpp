@@ -55,10 +55,10 @@ void Tasks::Loop(std::string name, Work work, Pause pause) {
   });
 }
 
-void Tasks::Join() {
+void Tasks::Join(const Context& ctx) {
   std::unique_lock lock(mutex_);
-  changed_.wait(lock, [this] { return std::ranges::all_of(tasks_, &Task::ended); });
-  tasks_.clear();  // joins threads that have nothing left to do
+  const Result<> ended = Wait(ctx, lock, changed_, [this] { return std::ranges::all_of(tasks_, &Task::ended); });
+  if (ended) tasks_.clear();  // joins threads that have nothing left to do
 }
 
 std::vector<std::string> Tasks::End(Duration patience) {

@@ -36,8 +36,8 @@ class Tasks final {
   // 2, 4 … up to 60 s, which never goes back to 1. `work` watches the context itself; `pause` waits between runs.
   void Loop(std::string name, Work work, Pause pause = Sleep);
 
-  // Waits until every task has returned, without cancelling them.
-  void Join();
+  // Waits until every task has returned, without cancelling them, or until `ctx` ends.
+  void Join(const Context& ctx = {});
 
   // Cancels the tasks, waits for them no longer than that, and names those that still run: nothing may go that they
   // use.
@@ -52,7 +52,7 @@ class Tasks final {
 
   Cancellation cancellation_;
   std::mutex mutex_;  // guards what stands below
-  std::condition_variable changed_;
+  std::condition_variable_any changed_;
   bool ending_ = false;
   std::list<Task> tasks_;
 };

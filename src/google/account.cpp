@@ -42,10 +42,8 @@ Result<> Check(const Account& account) {
     if (!is_there) return Error(Format("{} not readable", key));
   }
 
-  const auto keeps_secrets = [](const std::string& url) { return url.empty() || http::KeepsSecrets(url); };
-  const bool may_be_open = account.allow_http && http::IsAddress(account.base_url);
-  const bool base_is_safe = may_be_open || keeps_secrets(account.base_url);
-  if (base_is_safe && keeps_secrets(account.token_url)) return {};
+  const bool base_is_safe = account.base_url.empty() || http::KeepsSecrets(account.base_url, account.allow_http);
+  if (base_is_safe && (account.token_url.empty() || http::KeepsSecrets(account.token_url))) return {};
   return Error(
       Format("{} must be an https URL (plain http only for localhost, or for base_url with \"allow_http\": true "
              "on a private network)",

@@ -62,6 +62,11 @@ Duration RetryAfter(const http::Headers& headers) {
 
 }  // namespace
 
+std::span<const json::Value> ItemsOf(const json::Value& list) {
+  const json::Array* items = list.List();
+  return items != nullptr ? std::span(*items) : std::span<const json::Value>();
+}
+
 struct Api::Attempt {
   Result<json::Value> answer;
   int status = 0;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,9 @@ struct Refusal {
   std::string_view kind;
   bool final;
 };
+
+// The items of a list in an answer; none where there is no list.
+std::span<const json::Value> ItemsOf(const json::Value& list);
 
 // All operations may run at once from any thread.
 class Api final {

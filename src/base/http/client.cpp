@@ -1,6 +1,7 @@
 #include "base/http/client.h"
 
 #include <curl/curl.h>
+#include <fcntl.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -114,7 +115,7 @@ Error FailureOf(CURLcode code, const char* reason) {
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_SSL_CACERT_BADFILE:
     case CURLE_PEER_FAILED_VERIFICATION:
-      return Error(*reason != '\0' ? reason : curl_easy_strerror(code), ConnectionFailed());
+      return Error(*reason != '\0' ? reason : curl_easy_strerror(code), NotConnected());
     default:  // its reason may hold an address, or a proxy's password
       return Error(curl_easy_strerror(code), ConnectionFailed());
   }
@@ -368,9 +369,9 @@ std::string ServerOf(const std::string& url) {
   return address ? address->server : "";
 }
 
-bool KeepsSecrets(const std::string& url) {
+bool KeepsSecrets(const std::string& url, bool allow_http) {
   const Result<Address> address = ParseAddress(url);
-  return address && (address->scheme == "https" || IsThisMachine(address->host));
+  return address && (allow_http || address->scheme == "https" || IsThisMachine(address->host));
 }
 
 Client::Client() : Client(Options()) {}
@@ -420,6 +421,42 @@ Result<Reader> Client::Start(const Context& ctx, const Context& until_first_byte
   if (!transfer->answered) return Wrap(call->name, *transfer->failure);
   lock.unlock();
   return Reader(std::move(call));
+}
+
+Result<Stream> Connect(const Context& ctx, const std::string& host, uint16_t port) {
+  TRY(ctx.Alive());
+  const Easy owned(curl_easy_init());
+  CURL* const easy = owned.get();
+  if (easy == nullptr) throw std::bad_alloc();
+  const std::string url = Format("http://{}:{}", host.contains(':') ? "[" + host + "]" : host, port);
+  std::array<char, CURL_ERROR_SIZE> reason{};
+  curl_easy_setopt(easy, CURLOPT_URL, url.c_str());
+  curl_easy_setopt(easy, CURLOPT_CONNECT_ONLY, 1L);
+  curl_easy_setopt(easy, CURLOPT_PROXY, "");
+  curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
+  curl_easy_setopt(easy, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
+  curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, reason.data());
+  // Asked about once a second.
+  const curl_xferinfo_callback has_ended = [](void* context, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+    return static_cast<const Context*>(context)->Alive() ? 0 : 1;
+  };
+  curl_easy_setopt(easy, CURLOPT_NOPROGRESS, 0L);
+  curl_easy_setopt(easy, CURLOPT_XFERINFOFUNCTION, has_ended);
+  curl_easy_setopt(easy, CURLOPT_XFERINFODATA, &ctx);
+  if (ctx.deadline() != Monotonic::time_point::max()) {
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(ctx.deadline() - Monotonic::now());
+    curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, std::max<long>(left.count(), 1));
+  }
+
+  const CURLcode code = curl_easy_perform(easy);
+  if (code == CURLE_ABORTED_BY_CALLBACK) TRY(ctx.Alive());
+  if (code != CURLE_OK) return FailureOf(code, reason.data());
+  curl_socket_t socket = CURL_SOCKET_BAD;
+  curl_easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &socket);
+  file::Handle own(fcntl(socket, F_DUPFD_CLOEXEC, 0));  // libcurl closes its own
+  if (own.get() < 0) return file::SystemError("connect", host);
+  return Stream(std::move(own), host, nullptr);
 }
 
 }  // namespace kesp::http

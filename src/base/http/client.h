@@ -1,17 +1,22 @@
 // Calls to other HTTP servers. Connections stay open and are shared by all clients; the first call starts their thread.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
 #include "base/context.h"
 #include "base/http/message.h"
+#include "base/http/stream.h"
 
 namespace kesp::http {
 
 // The payload of a call that got no whole answer for another reason than its context or time limit: an unknown name,
 // a refused or broken connection, a certificate that nobody vouches for.
 struct ConnectionFailed : Error::Detail {};
+
+// Of these the payload when there was no connection at all: the server has got nothing.
+struct NotConnected : ConnectionFailed {};
 
 // The payload that a failed Fetch carries beside its reason when the answer had begun: what arrived of it.
 struct Partial : Error::Detail {
@@ -52,8 +57,8 @@ bool IsAddress(const std::string& url);
 // is no address.
 std::string ServerOf(const std::string& url);
 
-// Whether passwords may go to this address: over TLS, or to this machine itself.
-bool KeepsSecrets(const std::string& url);
+// Whether passwords may go to this address: over TLS, to this machine itself, or to any with `allow_http`.
+bool KeepsSecrets(const std::string& url, bool allow_http = false);
 
 // A way to call servers under common rules. Copies are cheap, and readers may outlive it. All operations may run at
 // once from any thread.
@@ -87,5 +92,8 @@ class Client final {
   Options options_;
   std::shared_ptr<class Transfers> transfers_;
 };
+
+// A plain connection to a server that speaks another protocol. Fails when the context ends first.
+Result<Stream> Connect(const Context& ctx, const std::string& host, uint16_t port);
 
 }  // namespace kesp::http
