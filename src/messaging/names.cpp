@@ -86,7 +86,7 @@ std::string CleanName(std::string_view name, std::span<const std::string> suffix
     const size_t start = name.size() - suffix.size();
     if (text::EqualIgnoringCase(name.substr(start), suffix)) name = text::Trim(name.substr(0, start));
   }
-  return std::string(name);
+  return text::OneLine(name);
 }
 
 std::string_view Network(std::string_view text) {

@@ -18,7 +18,7 @@ std::string FirstWord(std::string_view name);
 // The digits of a phone number without a leading "00"; empty for fewer than six digits.
 std::string PhoneDigits(std::string_view text);
 
-// A chat's display name without "~", a phone number in brackets and what bridges append to names.
+// A chat's display name on one line, without "~", a phone number in brackets and what bridges append to names.
 std::string CleanName(std::string_view name, std::span<const std::string> suffixes);
 
 // The network that the text names anywhere: "whatsapp", "telegram", "signal", "sms" or "matrix"; empty for none.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 
+#include "base/contains.h"
 #include "base/expression.h"
 #include "base/text.h"
 
@@ -31,14 +32,33 @@ const Expression kKeys(
     "|\\bsyt_[A-Za-z0-9_=-]{16,}"
     "|\\beyJ[A-Za-z0-9_-]{5,}\\.[A-Za-z0-9_-]{8,}\\.[A-Za-z0-9_-]{8,}");
 
+// The password stands behind a mark or a verb, which may come a few words later: "Das Passwort für das WLAN ist …".
+// A list of them names each before its mark: "Login: Passwort: …". Where one has several words, it stands between
+// quotation marks.
 const Expression kPassword(
-    "(?i)\\b(passwort|password|passwd|kennwort|pw|pin|passcode|zugangscode|zugangsdaten|login|secret|geheimnis"
-    "|api[- _]?key|token|access[- _]?token)\\b"
-    "(\\s*(?:[:=]|(?:ist|lautet|is)\\b(?:\\s+(?:jetzt|now)\\b)?\\s*:?)\\s*|\\s+)(\\S+)");
+    "(?i)\\b(\\p{L}*(?:passwort|kennwort)|password|passwd|pw|(?:karten|handy|sim)?pin|geheimzahl|cv[vc]|passcode"
+    "|zugangscode|zugangsdaten|login|secret|geheimnis|api[- _]?key|token|access[- _]?token)\\b"
+    "((?:(?:\\s+(?:fürs?|zu[mr]?|vo[mn]|im|de[rs]|(?:d|m)eine[rs]?|unsere[rs]?|for|to|of|on)\\s[^\\n.,:;=!?]{1,40}?)?"
+    "\\s*(?:[:=]|(?:ist|lautet|is)\\b(?:\\s+(?:jetzt|nun|noch|immer noch|wieder|now|still)\\b)?\\s*:?)\\s*|\\s+)"
+    "(?:\\p{L}+:\\s+)?)"
+    "(\"[^\"\\n]{1,60}\"|[„“][^“”\\n]{1,60}[“”]|\\S+)");
 
+// "Ihr Code", "Türcode", "gate code": the word in front tells what it opens.
 const Expression kCode(
-    "(?i)\\b(?:code|tan|otp|bestätigungscode|bestaetigungscode|sicherheitscode|einmalcode|einmalpasswort"
-    "|verifizierungscode|verification|security code|one-time)\\b[^\\d\\n]{0,25}?(\\d[\\d -]{2,9}\\d)\\b");
+    "(?i)\\b(?:(?P<of>\\p{L}*)[- ]?code|(?:m|i|sms|push|chip|photo)?tan|otp|verification|one-time|zahlenkombination)\\b"
+    "(?P<between>[^\\d\\n]{0,40}?)(?P<code>\\d[\\d -]{2,9}\\d)\\b");
+
+// "4711 is your code"
+const Expression kCodeInFront(
+    "(?i)\\b(?P<code>\\d{3}[ -]?\\d{1,5})\\s+(?:ist|als|is|as)\\s[^\\d\\n.,;!?]{0,30}?"
+    "(?P<of>\\p{L}*)[- ]?(?:code|tan)\\b");
+
+// Codes that open nothing.
+constexpr std::string_view kOpenCodes[] = {
+    "aktions", "area",  "artikel", "bar",    "booking",   "buchungs", "country", "discount",
+    "error",   "farb",  "fehler",  "länder", "gutschein", "post",     "postal",  "promo",
+    "qr",      "quell", "rabatt",  "source", "status",    "strich",   "voucher", "zip",
+};
 
 const Expression kAccount("\\b[A-Z]{2}\\d{2}(?: ?[A-Z0-9]{4}){3,7}(?: ?[A-Z0-9]{1,4})?\\b");
 const Expression kCard("\\b\\d(?:[ -]?\\d){12,18}\\b");
@@ -113,12 +133,17 @@ std::string KindOfPassword(std::string_view keyword) {
   return word == "pin" || word == "passcode" || word == "zugangscode" ? "code" : "password";
 }
 
+// What is said of passwords themselves.
+constexpr std::string_view kStates[] = {"abgelaufen", "falsch",    "ungültig", "erforderlich", "expired",
+                                        "wrong",      "incorrect", "invalid",  "required"};
+
 // Whether a word behind "Passwort" is one. Where nothing but a blank stands between them, "Passwort vergessen" is not.
 bool IsPassword(std::string_view value, std::string_view separator) {
   const std::u32string characters = text::Characters(value);
   const bool is_number = !value.empty() && std::ranges::all_of(value, IsDigit);
   if (value == kMark || is_number) return is_number;
-  if (characters.size() < 3) return false;
+  if (Contains(kStates, text::Lower(value)) || characters.size() < 3) return false;
+  if (value.starts_with('(') || value.starts_with("http")) return false;  // a remark, or where to set a new one
   const bool has_letter = std::ranges::any_of(characters, text::IsLetter);
   const bool is_mixed = has_letter && !std::ranges::all_of(characters, text::IsLetter);
   return is_mixed || !text::Trim(separator).empty();
@@ -132,9 +157,12 @@ std::optional<std::string> HidePassword(const Match& match, Kinds& kinds) {
 }
 
 std::optional<std::string> HideCode(const Match& match, Kinds& kinds) {
+  const bool is_last = !text::Lower(match["between"]).contains("code");  // "Buchungscode und Türcode"
+  if (is_last && Contains(kOpenCodes, text::Lower(match["of"]))) return std::nullopt;
   kinds.insert("code");
-  const size_t start = static_cast<size_t>(match[1].data() - match[0].data());
-  return Format("{}{}{}", match[0].substr(0, start), kMark, match[0].substr(start + match[1].size()));
+  const std::string_view code = match["code"];
+  const size_t start = static_cast<size_t>(code.data() - match[0].data());
+  return Format("{}{}{}", match[0].substr(0, start), kMark, match[0].substr(start + code.size()));
 }
 
 // `behind` is what follows the number: the month of "12/27" is no part of it.
@@ -152,7 +180,9 @@ std::string Hide(std::string_view text, Kinds& kinds) {
     return std::string(kMark);
   });
   hidden = ReplaceEach(kPassword, hidden, [&](const Match& match) { return HidePassword(match, kinds); });
-  hidden = ReplaceEach(kCode, hidden, [&](const Match& match) { return HideCode(match, kinds); });
+  for (const Expression* const code : {&kCode, &kCodeInFront}) {
+    hidden = ReplaceEach(*code, hidden, [&](const Match& match) { return HideCode(match, kinds); });
+  }
   hidden = ReplaceEach(kCard, hidden, [&](const Match& match) {
     return HideCard(match[0], std::string_view(hidden).substr(match.start() + match[0].size()), kinds);
   });
@@ -179,6 +209,15 @@ Redacted RedactSecrets(std::string_view text, BankAccounts accounts) {
   }
   redacted += Hide(text.substr(done), kinds);
   return {.text = std::move(redacted), .kinds = {kinds.begin(), kinds.end()}};
+}
+
+std::vector<std::string_view> BankAccountsIn(std::string_view text) {
+  std::vector<std::string_view> accounts;
+  for (const Match& match : kAccount.FindAll(text)) {
+    const std::string_view account = AccountIn(match[0]);
+    accounts.push_back(account.empty() ? match[0] : account);
+  }
+  return accounts;
 }
 
 }  // namespace kesp::messaging

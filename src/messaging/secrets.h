@@ -18,4 +18,7 @@ enum class BankAccounts { kHidden, kKept };
 // A text without secrets stays as it is, byte for byte. May be called from any thread.
 Redacted RedactSecrets(std::string_view text, BankAccounts accounts = BankAccounts::kHidden);
 
+// What has the form of a bank account number, up to its end where its check digits are right.
+std::vector<std::string_view> BankAccountsIn(std::string_view text);
+
 }  // namespace kesp::messaging
