@@ -4,7 +4,6 @@
 #include <chrono>
 #include <iterator>
 #include <optional>
-#include <span>
 #include <utility>
 
 #include "base/each_of.h"
@@ -14,6 +13,8 @@
 
 namespace kesp::calendar {
 namespace {
+
+using google::ItemsOf;
 
 constexpr char kName[] = "google";
 constexpr char kUrl[] = "https://www.googleapis.com/calendar/v3/";
@@ -81,11 +82,6 @@ Time FromGoogle(const json::Value& written, const Zone& zone) {
   if (const std::string* time = written["dateTime"].Text()) return ParseRfc3339(*time).value_or(Time()).In(zone);
   const std::optional<CivilDay> day = ParseDay(written["date"].TextOrEmpty());
   return day ? Time::At(CivilSecond(*day), zone) : Time();
-}
-
-std::span<const json::Value> ItemsOf(const json::Value& list) {
-  const json::Array* items = list.List();
-  return items != nullptr ? std::span(*items) : std::span<const json::Value>();
 }
 
 std::string NameOf(const json::Value& person) {

@@ -47,38 +47,24 @@ class TestGoogle final {
     Time end;
   };
 
-  static http::Response Refuse(int status, std::string_view message) {
-    return {.status = status, .body = json::Write(json::Object{{"error", json::Object{{"message", message}}}})};
-  }
-
   static http::Response Show(const json::Object& event) { return {.body = json::Write(event)}; }
 
-  static std::string Parameter(std::string_view query, std::string_view name) {
-    for (const std::string_view part : text::Split(query, "&")) {
-      if (part.starts_with(name) && part.substr(name.size()).starts_with('=')) {
-        return std::string(part.substr(name.size() + 1));
-      }
-    }
-    return "";
-  }
-
   http::Response Answer(const http::Request& request) {
-    if (!login_.Admits(request)) return Refuse(401, "Invalid Credentials");
+    if (!login_.Admits(request)) return google::Refuse(401, "Invalid Credentials");
     const std::unique_lock lock(mutex_);
     const std::string_view url = request.url;
     const std::string_view path = url.substr(0, url.find('?'));
-    const std::string_view query = url.substr(std::min(path.size() + 1, url.size()));
     const std::vector<std::string_view> parts = text::Split(path, "/");  // "/calendar/v3/calendars/ID/events/ID"
     if (!path.starts_with(kBase) || parts.size() < 6 || parts[3] != "calendars" || parts[5] != "events") {
-      return Refuse(404, "");
+      return google::Refuse(404, "");
     }
     std::vector<json::Object>& events = calendars_[std::string(parts[4])];
-    if (parts.size() == 6) return request.method == "POST" ? Insert(events, request.body) : List(events, query);
+    if (parts.size() == 6) return request.method == "POST" ? Insert(events, request.body) : List(events, request);
 
     const auto event = Find(events, parts[6]);
-    if (event == events.end()) return Refuse(404, "Not Found");
+    if (event == events.end()) return google::Refuse(404, "Not Found");
     if (request.method == "GET") return Show(*event);
-    if ((*event)["status"] == "cancelled") return Refuse(410, "Resource has been deleted");
+    if ((*event)["status"] == "cancelled") return google::Refuse(410, "Resource has been deleted");
     if (request.method == "DELETE") {
       event->Set("status", "cancelled");
       return {.status = 204};
@@ -94,9 +80,9 @@ class TestGoogle final {
     json::Object event = *json::Parse(body).value().Object();
     const std::string& id = event["id"].TextOrEmpty();
     const bool is_id = id.size() >= 5 && id.find_first_not_of("0123456789abcdefghijklmnopqrstuv") == std::string::npos;
-    if (!is_id || !SpanOf(event)) return Refuse(400, "Bad Request");
+    if (!is_id || !SpanOf(event)) return google::Refuse(400, "Bad Request");
     if (Find(events, id) != events.end()) {
-      return Refuse(409, "The requested identifier already exists.");
+      return google::Refuse(409, "The requested identifier already exists.");
     }
     event.Set("status", "confirmed");
     event.Set("organizer", json::Object{{"self", true}});
@@ -106,7 +92,7 @@ class TestGoogle final {
 
   static http::Response Patch(json::Object& event, std::string_view body) {
     const json::Value patched = Merge(event, json::Parse(body).value());
-    if (!SpanOf(*patched.Object())) return Refuse(400, "Invalid start time.");
+    if (!SpanOf(*patched.Object())) return google::Refuse(400, "Invalid start time.");
     event = *patched.Object();
     return Show(event);
   }
@@ -142,9 +128,9 @@ class TestGoogle final {
   }
 
   // The events of the window by their start, a page at a time; a page's token is the number of those before it.
-  static http::Response List(const std::vector<json::Object>& events, std::string_view query) {
-    const Time from = ParseRfc3339(Parameter(query, "timeMin")).value_or(Time());
-    const Time to = ParseRfc3339(Parameter(query, "timeMax")).value_or(Time(INT64_MAX));
+  static http::Response List(const std::vector<json::Object>& events, const http::Request& request) {
+    const Time from = ParseRfc3339(google::ParameterOf(request, "timeMin")).value_or(Time());
+    const Time to = ParseRfc3339(google::ParameterOf(request, "timeMax")).value_or(Time(INT64_MAX));
     std::vector<std::pair<Time, json::Object>> found;
     for (const json::Object& event : events) {
       const std::optional<Span> span = SpanOf(event);
@@ -153,8 +139,8 @@ class TestGoogle final {
     }
     std::ranges::stable_sort(found, {}, &std::pair<Time, json::Object>::first);
 
-    const size_t size = std::stoul(Parameter(query, "maxResults"));
-    const size_t first = std::stoul("0" + Parameter(query, "pageToken"));
+    const size_t size = std::stoul(google::ParameterOf(request, "maxResults"));
+    const size_t first = std::stoul("0" + google::ParameterOf(request, "pageToken"));
     json::Array items;
     for (size_t i = first; i < std::min(first + size, found.size()); ++i) items.push_back(found[i].second);
     json::Object page = {{"items", std::move(items)}};
