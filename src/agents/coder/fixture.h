@@ -1,0 +1,42 @@
+// A coding agent out of a file: for trying things out, and for tests.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "agents/coder/provider.h"
+
+namespace kesp::agents::coder {
+
+// Its sessions stay as they are, and it takes work as its projects say.
+class Fixture final : public Provider {
+ public:
+  // Sessions tell how long "ago" they came to their state.
+  static Result<std::unique_ptr<Fixture>> Load(const std::string& path, Now now = SystemNow);
+
+  Result<Snapshot> Look(const Context& ctx) override;
+  Result<Receipt> Submit(const Context& ctx, const Request& request) override;
+
+  // What it has taken, in order.
+  std::vector<Request> Taken() const;
+
+ private:
+  struct Planned {
+    Session session;
+    Duration ago;
+    Duration active;
+  };
+
+  Fixture(std::vector<Project> projects, std::vector<Planned> sessions, Now now);
+
+  const std::vector<Project> projects_;
+  const std::vector<Planned> sessions_;
+  const Now now_;
+  mutable std::mutex mutex_;  // guards `taken_`
+  std::vector<Request> taken_;
+};
+
+}  // namespace kesp::agents::coder
