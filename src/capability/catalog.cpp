@@ -37,6 +37,7 @@ struct Row {
 constexpr SlotRow kTitle = {"title", "text", kRequired, "what it is about, verbatim"};
 constexpr SlotRow kContent = {"content", "text", kRequired, "full content, verbatim"};
 constexpr SlotRow kDictated = {"text", "text", kRequired, "message body, verbatim as dictated"};
+constexpr SlotRow kMailbox = {"account", "text", kOptional, "mailbox or mail account, verbatim, only when named"};
 constexpr SlotRow kQuestion = {"question", "text", kRequired, "the question, verbatim"};
 constexpr SlotRow kRecipient = {"person", "person", kRequired, "recipient"};
 constexpr SlotRow kPerson = {"person", "person", kOptional, "who it is for / to"};
@@ -123,7 +124,7 @@ constexpr Row kCatalog[] = {
      {kPerson}},
 
     // Mail.
-    {{"query.mail", "P2", risk::kRead}, "Read e-mails (not chat messages).", {kPerson}},
+    {{"query.mail", "P2", risk::kRead}, "Read e-mails (not chat messages).", {kPerson, kMailbox}},
     {{"mail.search", "P2", risk::kRead, "", kFastOnly},
      "Search e-mails by sender, recipient, subject, date or words.",
      {{"from", "text", kOptional, "sender, verbatim"},
@@ -131,7 +132,7 @@ constexpr Row kCatalog[] = {
       {"subject", "text", kOptional, "words of the subject, verbatim"},
       {"when", "text", kOptional, R"(date phrase, verbatim ("letzte Woche"))"},
       {"text", "text", kOptional, "words of the e-mail, verbatim"}}},
-    {{"mail.ask", "P2", risk::kRead}, "Question answered from the user's e-mails.", {kQuestion}},
+    {{"mail.ask", "P2", risk::kRead}, "Question answered from the user's e-mails.", {kQuestion, kMailbox}},
     {{"mail.compose", "P2", risk::kOutward, "", kFastOnly},
      "Write a new e-mail to a person (always read back before it is sent).",
      {kRecipient, {"subject", "text", kOptional, "subject, verbatim, only when said"}, kDictated}},

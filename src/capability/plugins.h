@@ -9,10 +9,9 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
-#include <string>
 
+#include "base/plugin.h"
 #include "capability/target.h"
 
 namespace kesp::capability {
@@ -20,23 +19,6 @@ namespace kesp::capability {
 // Called once for each application.
 using TargetFactory = std::function<Result<std::shared_ptr<Target>>()>;
 
-// Takes part for as long as it lives. Of several for one capability the latest counts.
-class Plugin final {
- public:
-  Plugin(std::string capability, TargetFactory factory);
-  ~Plugin();
-
-  Plugin(const Plugin&) = delete;
-  Plugin& operator=(const Plugin&) = delete;
-
- private:
-  friend std::map<std::string, TargetFactory> Plugins();
-
-  const std::string capability_;
-  const TargetFactory factory_;
-};
-
-// Those there are, by capability. May be called from any thread.
-std::map<std::string, TargetFactory> Plugins();
+using Plugin = kesp::Plugin<TargetFactory>;  // by capability
 
 }  // namespace kesp::capability

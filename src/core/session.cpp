@@ -33,6 +33,7 @@ JSON_FIELDS(MessageRef,
 
 JSON_FIELDS(MessageContext,
             Field("items", &MessageContext::items),
+            Field("listed", &MessageContext::listed, kOmitEmpty),
             Field("at", &MessageContext::at))
 
 JSON_FIELDS(ShareItem,
@@ -44,6 +45,7 @@ JSON_FIELDS(ShareItem,
 JSON_FIELDS(Session,
             Field("question", &Session::question, kOmitEmpty),
             Field("last_spoken", &Session::last_spoken, kOmitEmpty),
+            Field("last_is_private", &Session::last_is_private, kOmitEmpty),
             Field("last_card", &Session::last_card, kOmitEmpty),
             Field("history", &Session::history, kOmitEmpty),
             Field("last_device", &Session::last_device, kOmitEmpty),

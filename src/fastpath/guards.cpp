@@ -139,7 +139,14 @@ std::optional<Refusal> Question(const Reading& reading) {
   return Refusal{"G04", "starts like a question " + Quote(first.raw)};
 }
 
+// "Schreib Anna: ich hole dich ab"
+bool IsDictated(const Reading& reading) {
+  const Capture* text = reading.taken.Find("text");
+  return text != nullptr && reading.taken.form.capability == "message.send" && text->run.data()[-1].IsColon();
+}
+
 std::optional<Refusal> VerbBracket(const Reading& reading) {
+  if (IsDictated(reading)) return std::nullopt;
   if (reading.last == nullptr || reading.ContentOf(*reading.last) == Content::kNone) return std::nullopt;
   const Token& verb = reading.tokens.front();
   for (const auto& [word, particles] : reading.lexicon.particles) {
@@ -153,6 +160,7 @@ std::optional<Refusal> DanglingEnd(const Reading& reading) {
   if (reading.last == nullptr || !reading.last->word.In(List::kDanglingEnds)) return std::nullopt;
   const Content content = reading.ContentOf(*reading.last);
   if (content == Content::kNone || content == Content::kFree) return std::nullopt;
+  if (content == Content::kMessage && Contains(reading.lexicon.verb_ends, reading.last->norm)) return std::nullopt;
   return Refusal{"G09", "ends with a dangling word " + Quote(reading.last->raw)};
 }
 

@@ -59,6 +59,7 @@ struct Lexicon {
   Words hour_words;   // behind a number: "uhr"
 
   Words dangling_ends;                                        // cannot end a title: "am"
+  Words verb_ends;                                            // of those, what can end a message: "ich komme mit"
   std::vector<std::pair<std::string_view, Words>> particles;  // of a verb, such as "an" of "ruf"
   Words recurrence;                                           // make a series: "jeden"
   size_t max_words = 0;                                       // of an utterance that is no dictation; 0 for no limit

@@ -44,7 +44,8 @@ const Expression kEnd(R"(([.!?…])["“”»)]*(?:\s+["„“»(]*[\p{Lu}\p{Nd}
 
 constexpr size_t kLongest = 2000;  // characters: a page may hold a sentence without end
 
-constexpr std::string_view kAbbreviations[] = {"bzw", "etc", "inkl", "mio", "mrd", "mrs", "prof", "usw"};
+constexpr std::string_view kAbbreviations[] = {"bzw", "etc", "evtl", "ggf", "inkl", "mio",
+                                               "mrd", "mrs", "prof", "tel", "usw",  "zzgl"};
 
 // The text with what is kept of each match in its place.
 std::string WithKept(const Expression& expression, std::string_view text) {
@@ -111,6 +112,10 @@ void AppendWords(std::string& spoken, std::string_view line) {
   }
 }
 
+// Behind them a day or a year stands: "Tue, Jan. 12".
+constexpr std::string_view kMonths[] = {"jan", "feb",  "mär", "mar", "apr", "jun", "jul", "aug",
+                                        "sep", "sept", "okt", "oct", "nov", "dez", "dec"};
+
 // "z.B", "U.S", "Dr" and the day in "3. Oktober" end no sentence; `text` is what stands before the full stop.
 bool IsShort(std::string_view text) {
   std::string_view word = text.substr(text.find_last_of(" \n\t") + 1);
@@ -122,13 +127,20 @@ bool IsShort(std::string_view text) {
                              [](std::string_view part) { return text::CountCharacters(part) == 1; });
 }
 
+bool IsMonth(std::string_view text, std::string_view behind) {
+  const std::string_view next = text::Trim(behind);
+  return !next.empty() && text::IsDigit(static_cast<unsigned char>(next.front())) &&
+         Contains(kMonths, text::Lower(text.substr(text.find_last_of(" \n\t") + 1)));
+}
+
 // Where the sentence that begins at `from` ends; nothing when it is broken off.
 std::optional<size_t> EndOfSentence(std::string_view text, size_t from) {
   for (size_t next = from;;) {
     const auto end = kEnd.Find(text, next);
     if (!end) return std::nullopt;
     next = end->start() + (*end)[1].size();
-    if ((*end)[1] == "." && IsShort(text.substr(from, end->start() - from))) continue;
+    const std::string_view before = text.substr(from, end->start() - from);
+    if ((*end)[1] == "." && (IsShort(before) || IsMonth(before, text.substr(next)))) continue;
     return std::min(text.find_first_of(" \n\t", next), text.size());
   }
 }

@@ -47,6 +47,7 @@ TEST(Speakable, CountsSentencesAsPeopleDo) {
   } cases[] = {
       {"The U.S. Senate voted. It passed.", "The U.S. Senate voted."},
       {"Dr. Blau kommt am 3. Oktober. Gut.", "Dr. Blau kommt am 3. Oktober."},
+      {"It is on Tue, Jan. 12 at ten. Come with Jan. He waits.", "It is on Tue, Jan. 12 at ten."},
       {"Das sind z.B. Äpfel usw. Und 5 Mio. Birnen! Ja.", "Das sind z.B. Äpfel usw. Und 5 Mio. Birnen!"},
       {"Es kostet 3.50 Euro bei foo.bar. 12 Leute kamen.", "Es kostet 3.50 Euro bei foo.bar."},
       {"Sie rief: „Halt!“ Dann ging sie.", "Sie rief: „Halt!“"},

@@ -34,4 +34,13 @@ JSON_FIELDS(Entity,
 
 bool Entity::HasRole(std::string_view role) const { return Contains(roles, role); }
 
+std::vector<std::string> Entity::MailAddresses() const {
+  std::vector<std::string> addresses;
+  for (const Channel& channel : channels) {
+    const bool is_mail = channel.kind == "mail" || channel.kind == "email";
+    if (is_mail && !channel.address.empty()) addresses.push_back(channel.address);
+  }
+  return addresses;
+}
+
 }  // namespace kesp::people

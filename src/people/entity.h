@@ -61,6 +61,7 @@ struct Entity {
   bool manual = false;
 
   bool HasRole(std::string_view role) const;
+  std::vector<std::string> MailAddresses() const;
 };
 const json::Table& JsonTable(const Entity*);
 

@@ -19,8 +19,8 @@ inline constexpr std::string_view kPossessives[] = {
 };
 
 inline constexpr std::string_view kPronouns[] = {
-    "er",    "ihm",    "ihn",   "sie", "ihr", "es",  "ihnen", "der", "die",  "dem",  "den",
-    "denen", "dessen", "deren", "he",  "him", "she", "her",   "it",  "they", "them",
+    "er",    "ihm",    "ihn",   "sie", "ihr", "ihre", "es",  "ihnen", "seine", "der",  "die",   "dem",  "den",
+    "denen", "dessen", "deren", "he",  "him", "his",  "she", "her",   "it",    "they", "their", "them",
 };
 
 // Each makes a phrase point at something said earlier: "den von gestern", "the same".

@@ -26,6 +26,9 @@ struct AgentReply {
   bool pending = false;   // the answer will come later
 };
 
+// The payload of a failed call when only its answer was lost: the agent has the text, and may be at it.
+struct AnswerLost : Error::Detail {};
+
 class Agent {
  public:
   virtual ~Agent() = default;

@@ -11,7 +11,7 @@
 
 namespace kesp::core {
 
-// Why a person is looked up: for a to-do or reminder, for a message to them, or for anything else.
+// Why a person is looked up: for a to-do or reminder, for a message or a call to them, or for anything else.
 enum class PersonPurpose { kMention, kAssign, kMessage };
 
 struct PersonValue {

@@ -51,8 +51,11 @@ struct Services {
   // "channel", a "preview", and which kinds of secrets were "redacted".
   std::function<Result<json::Object>(const Context&, std::string text)> share;
 
-  // Publishes an event; yes when a bus outside this process took it.
-  std::function<bool(std::string subject, std::string id, json::Value)> publish;
+  // Tells others of an event, and never waits for them.
+  std::function<void(std::string subject, std::string id, json::Value)> publish;
+
+  // Gives work to whoever takes it, and waits until it is kept for them. What fails nobody gets later.
+  std::function<Result<>(const Context&, std::string subject, std::string id, const json::Value& work)> hand_out;
 };
 
 }  // namespace kesp::core

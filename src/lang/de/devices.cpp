@@ -104,8 +104,9 @@ std::vector<fastpath::Template> DeviceTemplates() {
                "(ist|sind) [noch] [<devdet>] {target} [<where>] [noch] "
                "{state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
                "(ist|sind) [<devdet>] {target=<devalias>} [<where>] {state=(an|aus|eingeschaltet|ausgeschaltet|ein)}",
-               "(ist|sind) <where> [noch] [<devdet>] {target} {state=(an|aus|eingeschaltet|ausgeschaltet)}",
-               "{state=(brennt|leuchtet)} [<devdet>] {target} [<where>]",
+               "(ist|sind) [noch] <where> [noch] [<devdet>] {target} {state=(an|aus|eingeschaltet|ausgeschaltet)}",
+               "{state=(brennt|leuchtet)} [noch] [<devdet>] {target} [<where>]",
+               "{state=(brennt|leuchtet)} [noch] <where> [noch] [<devdet>] {target}",
                "wie {property=(warm|kalt|feucht)} ist es [<where>]",
                "wie viel {property=grad} (sind es|hat es|ist es|haben wir) [<where>]",
                "(welche|was für eine) {property=temperatur} (hat es|ist es|ist|herrscht|haben wir) [<where>]",

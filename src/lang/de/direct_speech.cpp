@@ -137,12 +137,54 @@ std::optional<std::string> Question(Words words, Reader reader, bool informal) {
   return text::OneLine(Format("{} {} {} {}", verb, subject, Joined(clause->middle), clause->verb.prefix));
 }
 
+// "Milch, Brot und Eier mitbringen": an order, and neither another clause nor anybody who may be the reader.
+bool IsOrder(std::string_view wish, Reader reader) {
+  return std::ranges::none_of(text::Words(wish), [&](std::string_view said) {
+    const std::string word = text::Lower(said.substr(0, said.find_last_not_of(',') + 1));
+    return MayMean(word, reader) || Contains(kOpeners, word) || word.find_first_of(".:;?!") != word.npos;
+  });
+}
+
+// "sie soll anrufen" asks her who reads it, and "sie muss anrufen" tells her.
+std::optional<std::string> Wish(std::string_view subject, std::string_view helper, std::string_view content,
+                                std::string_view recipient, bool informal) {
+  const std::string_view wish = content.substr(0, content.find_last_not_of(" .!") + 1);
+  if (wish.empty()) return std::nullopt;
+  const Reader reader = speech::ReaderOf(recipient);
+  const bool is_order = helper == "soll" || helper == "sollte";
+  if (!IsAboutReader(subject, reader)) {
+    if (!IsOrder(wish, reader)) return std::nullopt;
+    return Format("{} {} {}.", text::Capitalized(subject), helper, wish);
+  }
+  auto question = Direct("ob", Format("{} {} {}", subject, wish, is_order ? "kann" : helper), recipient, informal);
+  if (!question && is_order && IsOrder(wish, reader)) return Format("Bitte {}.", wish);
+  if (!question || is_order || helper == "möchte") return question;
+  const std::vector<std::string_view> words = text::Words(*question);  // "Musst du anrufen?"
+  return Format("Du {} {}.", text::Lower(words[0]), wish);
+}
+
+// "sie anrufen soll"
+std::optional<std::string> WishAtEnd(std::string_view clause, std::string_view recipient, bool informal) {
+  constexpr std::string_view kHelpers[] = {"soll", "sollte", "muss"};
+  const std::string_view said = clause.substr(0, clause.find_last_not_of(" .!") + 1);
+  const size_t first = said.find(' ');
+  const size_t last = said.rfind(' ');
+  if (first == said.npos || first == last || !Contains(kHelpers, said.substr(last + 1))) return std::nullopt;
+  const std::string_view subject = said.substr(0, first);
+  if (subject != "er" && subject != "sie") return std::nullopt;
+  return Wish(subject, said.substr(last + 1), text::Trim(said.substr(first, last - first)), recipient, informal);
+}
+
 }  // namespace
 
 std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
                                   bool informal) {
   const std::string opener = text::Lower(text::Trim(word));
+  if (const size_t blank = opener.find(' '); blank != opener.npos) {
+    return Wish(opener.substr(0, blank), opener.substr(blank + 1), content, recipient, informal);
+  }
   const bool is_question = opener == "ob";
+  if (auto wish = opener == "dass" ? WishAtEnd(content, recipient, informal) : std::nullopt) return wish;
   const std::vector<std::string_view> words = speech::ClauseWords(content);
   if (words.empty() || content.contains('\'') || content.contains("’")) return std::nullopt;
   if (!is_question && opener != "dass" && opener != "daß") return std::nullopt;

@@ -11,7 +11,6 @@ namespace kesp::lang::de {
 namespace {
 
 using speech::IsCapitalized;
-using speech::IsNumber;
 using Words = std::span<const std::string_view>;
 
 struct Pronoun {
@@ -70,6 +69,13 @@ constexpr std::string_view kWeekdays[] = {
 
 constexpr std::string_view kDayParts[] = {"früh", "vormittag", "mittag", "nachmittag", "abend", "nacht"};
 
+// Of a day alone: "Samstag passt".
+constexpr std::string_view kOfDays[] = {"passt", "klappt", "geht", "ausfällt"};
+
+constexpr std::string_view kNumbers[] = {
+    "zwei", "drei", "vier", "fünf", "sechs", "sieben", "acht", "neun", "zehn", "elf", "zwölf", "fünfzehn", "zwanzig",
+};
+
 // "Montag bis Freitag", "gleich nach dem Essen", "gleich zwei Kinder"
 constexpr std::string_view kBehindTimes[] = {"bis", "nach", "vor", "zwei", "drei"};
 
@@ -109,6 +115,7 @@ constexpr std::string_view kAuxiliaries[] = {
 };
 
 bool IsArticle(std::string_view word) { return Contains(kArticles, text::Lower(word)); }
+bool IsAmount(std::string_view word) { return speech::IsNumber(word) || Contains(kNumbers, word); }
 bool NeedsObject(std::string_view word) { return Contains(kNeedObject, word); }
 
 bool IsAdjective(std::string_view word) {
@@ -159,7 +166,7 @@ bool IsWhole(Words rest, bool is_name) {
   if (Contains(kBehindNames, next)) return false;
   if (is_name || std::ranges::none_of(rest, IsCapitalized)) return true;  // "zu hoch ist"
   const std::string_view last = rest[rest.size() - 2];
-  const bool leads_to_verb = IsTime(after) || IsNumber(after) || IsCapitalized(last) || IsNumber(last);
+  const bool leads_to_verb = IsTime(after) || IsAmount(after) || IsCapitalized(last) || IsAmount(last);
   return !Contains(kBehindNouns, next) && (leads_to_verb || !Contains(kPlaces, next));
 }
 
@@ -175,7 +182,8 @@ std::optional<Front> FirstPart(Words words) {
   const Words before = words.first(words.size() - 1);
   if (IsTime(before.front())) {
     const size_t length = before.size() > 1 && Contains(kDayParts, text::Lower(before[1])) ? 2 : 1;
-    const bool is_whole = length < before.size() && !Contains(kBehindTimes, before[length]);
+    const bool is_whole =
+        length < before.size() ? !Contains(kBehindTimes, before[length]) : Contains(kOfDays, words.back());
     return is_whole ? std::optional(Front{length}) : std::nullopt;
   }
 

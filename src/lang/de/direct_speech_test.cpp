@@ -63,6 +63,8 @@ TEST(GermanDirectSpeech, TheFirstPartIsCertain) {
                          {"Alle haben Hunger.", {"dass alle Hunger haben"}},
                          {"Die Kinder sind im Bett.", {"dass die Kinder im Bett sind"}},
                          {"Der Preis ist zu hoch.", {"dass der Preis zu hoch ist"}},
+                         {"Die Nudeln sind in zehn Minuten fertig.", {"dass die Nudeln in zehn Minuten fertig sind"}},
+                         {"Samstag passt.", {"dass Samstag passt"}},
                          {"-",
                           {"dass Lisa Klavier spielt", "dass Anna Berg später kommt", "dass Anna und Max kommen",
                            "dass der Mann mit dem Hut kommt", "dass die Kinder mit dem Bus kommen",
@@ -145,6 +147,16 @@ TEST(GermanDirectSpeech, WhoReadsItDecidesWhoIsMeant) {
   for (const std::string_view man : {"ihr Bruder", "Annas Mann", "ihr Chef", "Herrn Anna"}) {
     EXPECT_EQ(SaidTo(man, "ob er kommt"), "Kommst du?") << man;
   }
+}
+
+TEST(GermanDirectSpeech, WhatTheReaderIsToDo) {
+  EXPECT_EQ(Direct("sie soll", "das Licht ausmachen.", "Mama", true), "Kannst du das Licht ausmachen?");
+  EXPECT_EQ(Direct("er muss", "mich anrufen", "Papa", true), "Du musst mich anrufen.");
+  EXPECT_EQ(SaidTo("Mama", "dass sie mich anrufen soll"), "Kannst du mich anrufen?");
+  EXPECT_EQ(Direct("er soll", "mich anrufen", "Mama", true), "Er soll mich anrufen.");
+  EXPECT_EQ(Direct("sie soll", "Milch, Brot und Eier mitbringen", "Mama", true),
+            "Bitte Milch, Brot und Eier mitbringen.");
+  EXPECT_FALSE(Direct("sie soll", "anrufen, wenn sie kann", "Mama", true));
 }
 
 TEST(GermanDirectSpeech, NothingForWhatIsNoClause) {

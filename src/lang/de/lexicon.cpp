@@ -72,6 +72,7 @@ fastpath::Lexicon Lexicon() {
       .hour_words = {"uhr"},
       .dangling_ends = {"am", "um", "bis", "für", "mit", "zum", "zur", "in", "im", "vom", "beim", "der", "die", "das", "den",
                         "dem", "ein", "eine", "einen", "und", "oder", "dass", "ob", "von", "nach", "wegen", "über"},
+      .verb_ends = {"mit"},
       .particles = {
           {"sag", {"ab", "zu"}},
           {"sage", {"ab", "zu"}},

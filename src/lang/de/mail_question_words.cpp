@@ -12,6 +12,7 @@ using requests::kRequestEnd;
 const std::string kMails = kMail + "s";
 const std::string kFrom = R"((?:von|vom)\s+)" + kPerson;
 const std::string kInMailbox = R"((?:in\s+(?:meinen|den)\s+)" + kMails + R"(|im\s+(?:postfach|posteingang)))";
+const std::string kWhere = R"((?:in\s+(?:(?:den|die|meinen?)\s+)?)" + kMails + R"(|im\s+(?:postfach|posteingang)))";
 const std::string kNewest = R"((?:(?:letzte|neueste|aktuelle|jüngste)n?\s+)?)";
 const std::string kAttachment = "(?:anhang|anlage|pdf|dokument)";
 const std::string kOfMail = R"((?:\s+(?:der|dieser)\s+)" + kMail + ")?";
@@ -32,7 +33,7 @@ const std::string kLookInMails =
 std::vector<std::string> Overview() {
   const std::string latest =
       R"((?:(?:neue[nrs]?|(?:neueste|letzte|aktuelle|aktuellste|jüngste|heutige|eingegangene)[nr]?)\s+)?)";
-  const std::string by_mail = R"(an\s+)" + kMailsOrPost;
+  const std::string by_mail = R"((?:an\s+)" + kMailsOrPost + R"(|per\s+)" + kMail + ")";
   return {
       R"((?i)^(?:und\s+)?(?:was|welche)\s+(?:sind|waren)\s+(?:denn\s+)?(?:so\s+)?(?:meine\s+|die\s+)?)" + latest +
           kMailsOrPost + R"((?:\s+(?:von\s+heute|heute|im\s+postfach|im\s+posteingang))?)" + kQuestionEnd,
@@ -45,13 +46,15 @@ std::vector<std::string> Overview() {
       R"((?:im|in\s+meinem)\s+(?:postfach|posteingang|mail-?postfach|mail-?eingang))" +
           kQuestionEnd,
       R"((?i)^welche\s+(?P<i>wichtigen\s+|neuen\s+)?)" + kMails +
-          R"(\s+(?:gibt\s+es|hab\s+ich|habe\s+ich|sind\s+(?:da|neu|gekommen|reingekommen))(?:\s+(?:neu|heute))?)" +
+          R"(\s+(?:gibt\s+es|hab\s+ich|habe\s+ich|sind\s+(?:da|neu|gekommen|reingekommen))(?:\s+(?:neu|heute))?)"
+          R"((?:\s+(?:bekommen|gekriegt|erhalten))?)" +
           kQuestionEnd,
       R"((?i)^(?:gibt\s+es|gibt's|gibts|habe?\s+ich|hab\s+ich|sind\s+da|kam(?:en)?)\s+)"
       R"((?:irgendwelche\s+|neue\s+|heute\s+)?(?P<i>wichtigen?)\s+(?:neuen?\s+)?)" +
           kMails + R"((?:\s+(?:dabei|gekommen|da|heute))?)" + kQuestionEnd,
       R"((?i)^(?:ist|gibt\s+es|gibt's|gibts|kam)\s+(?:heute\s+)?(?:etwas|was)\s+(?P<i>wichtiges)\s+(?:)" + kInMailbox +
           R"((?:\s+dabei)?|(?:per|als)\s+)" + kMail + ")" + kQuestionEnd,
+      R"((?i)^welche\s+)" + kMails + R"(\s+sind\s+(?:heute\s+)?(?P<i>wichtig))" + kQuestionEnd,
       R"((?i)^was\s+(?:ist|gibt's|gibt\s+es)\s+(?:(?P<i>wichtig(?:es)?)|neu(?:es)?)\s+)" + kInMailbox + kQuestionEnd,
       R"((?i)^(?:fass|fasse)\s+(?:mir\s+)?(?:bitte\s+)?(?:meine|die)\s+(?:neuen\s+|letzten\s+)?)" + kMails +
           R"(\s+zusammen)" + kRequestEnd,
@@ -94,18 +97,28 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
                                   kRequestEnd}),
       .mail_word = filter.Add({R"((?i)\b(?:(?:e-?)?mails?|postfach|posteingang)\b)"}),
       .overview = filter.Add(Overview()),
-      .read_whole = filter.Add({R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?:die|der)\s+(?:)" + kMail + R"(\s+)?)" +
-                                kFrom + R"(\s+(?:ganz|komplett|vollständig)(?:\s+vor)?)" + kRequestEnd}),
+      .read_whole = filter.Add({
+          R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?:die|der)\s+(?:)" + kMail + R"(\s+)?)" + kFrom +
+              R"(\s+(?:ganz|komplett|vollständig)(?:\s+vor)?)" + kRequestEnd,
+          R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?die\s+)" + kFrom + R"(\s+vor)" + kRequestEnd,
+      }),
       .read_from = filter.Add({
           R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?:mal\s+)?(?:die\s+)?)" + kMail + R"(\s+)" + kFrom + R"(\s+vor)" +
               kRequestEnd,
-          R"((?i)^was\s+(?:steht|stand)\s+in\s+(?:der|seiner|ihrer)\s+)" + kMail + R"(\s+)" + kFrom + kQuestionEnd,
+          R"((?i)^(?:was\s+(?:steht|stand)|worum\s+(?:geht\s+es|geht's|gehts|ging\s+es))\s+)"
+          R"(in\s+(?:der|seiner|ihrer)\s+)" +
+              kMail + R"(\s+)" + kFrom + kQuestionEnd,
       }),
       .fact = filter.Add(Fact()),
       .look_and_ask =
           filter.Add({R"((?i)^(?:schau|guck|sieh|check|lies)\s+(?:dir\s+)?)"
                       R"((?:mal\s+|bitte\s+|kurz\s+|nach\s+)*(?:in\s+)?(?:die|der)\s+)" +
                       kNewest + kMail + R"(\s+)" + kFrom + R"((?:\s+nach)?)" + kAndTellMe + "(?P<q>.+?)" + kEnd}),
+      .look_in_mails =
+          filter.Add({R"((?i)^(?:(?:schau|guck|sieh|such|check)e?\s+(?:mir\s+)?(?:mal\s+|bitte\s+|doch\s+|kurz\s+)*)" +
+                      kWhere + R"((?:\s+nach)?|(?:(?:kannst|könntest|würdest)\s+du\s+)?(?:mal\s+|bitte\s+|kurz\s+)*)" +
+                      kWhere + R"(\s+(?:mal\s+)?(?:nach(?:schauen|sehen|gucken)|suchen)))" + kAndTellMe +
+                      R"((?P<q>(?:(?:bis\s+|ab\s+)?wann|was|wo|wohin|wie|wer|ob|warum|welche[rsnm]?)\b.+?))" + kEnd}),
       .wants = filter.Add({R"((?i)^was\s+(?:will|möchte|wollte|schreibt|meint|fragt)\s+)" + kPerson +
                            R"(\s+(?:(?:denn\s+)?von\s+mir\s+)?(?:in\s+(?:der|seiner|ihrer)\s+)" + kNewest + kMail +
                            R"(|per\s+)" + kMail + R"()(?:\s+von\s+mir)?)" + kQuestionEnd}),
@@ -127,15 +140,20 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
       .attachment_question = "Was steht im Anhang?",
       .share_before_attachment = true,
       .fact_kind = FactKind,
-      .question_start = filter.Add({R"((?i)^(?:wann|was|wo|wie|welche[rsnm]?|wer|hat|haben|ist|sind|gibt|steht|kommt|)"
-                                    R"(kam|wurde|habe|hab)\b.*\S)"}),
+      .question_start = filter.Add(
+          {R"((?i)^(?:(?:bis\s+|ab\s+)?wann|um\s+wie\s*viel\s+uhr|was|wo|wie|welche[rsnm]?|wer|hat|haben|ist|sind|gibt|gab|steht|kommt|)"
+           R"(kam|wurde|habe|hab)\b.*\S)"}),
+      .no_mail = filter.Add(
+          {R"((?i)\b(?:nachrichten\s+(?:oder|und)\s+(?:e-?)?mails|mails\s+(?:oder|und)\s+nachrichten)\b)",
+           R"((?i)^wie\s+(?:schreib|schick|send|lösch|mach|kann|soll|geht)\w*\s+(?:man|ich|eine?|das)\b)",
+           R"((?i)^(?:wo|was)\s+habe?\s+(?:ich|wir)\s+.*\b(?:hingelegt|notiert|aufgeschrieben|gelassen)\b)"}),
       .answered = filter.Add({R"((?i)^(?:hat|haben)\s+.+\s+(?:schon\s+|bereits\s+|inzwischen\s+|mittlerweile\s+)?)"
                               R"((?:auf\s+.+\s+|wegen\s+.+\s+)?(?:geantwortet|zurückgeschrieben|reagiert))" +
                               kQuestionEnd}),
       .business =
-          filter.Add({R"((?i)\b(?:lieferung|liefertermin|lieferdatum|sendung|paket|bestellung|angebot|angebots|)"
-                      R"(rechnung|auftragsbestätigung|auftrag|kündigung|vertrag|tracking|zahlung|mahnung|)"
-                      R"(buchung|reservierung|bestätigung|termin|antwort|einladung|flug|ticket)\b)"}),
+          filter.Add({R"((?i)\b(?:[\p{L}-]*(?:angebot|bestellung|buchung|kündigung|lieferung|mahnung|paket|rechnung|)"
+                      R"(ticket|vertrag)|liefertermin|lieferdatum|sendung|angebots|auftragsbestätigung|)"
+                      R"(auftrag|tracking|zahlung|reservierung|bestätigung|termin|antwort|einladung|flug)\b)"}),
       .named_party = filter.Add({R"(\b(?:von|vom|bei|für|der|des|mit)\s+(?:(?:der|den|dem|die)\s+)?\p{Lu})"}),
       .overview_words = {"was",         "welche",       "welcher",       "sind",         "waren",      "ist",
                          "gibt",        "gibt's",       "gibts",         "es",           "denn",       "so",

@@ -18,6 +18,8 @@ const std::string kMine =
     R"(\s+nachrichten|welche\s+)" + kNew + R"(?\s*nachrichten\s+(?:hab|habe)\s+ich(?:\s+noch)?|)" +
     R"((?:was|welche)\s+sind\s+meine\s+)" + kNew + R"(?\s*nachrichten|meine\s+)" + kNew + R"(?\s*nachrichten))" + kEnd;
 
+const std::string kAlready = R"((?:(?:schon|heute|noch|mal|nochmal|inzwischen|bei\s+(?:mir|uns))\s+)*)";
+
 const std::vector<std::string> kAny = {
     R"((?i)^(?:hey\s+)?(?:hab|habe)\s+ich\s+(?:noch\s+)?(?P<s>neue|ungelesene|offene)\s+nachrichten)"
     R"((?:\s+(?:von|auf|bei|über|im|in)\s+(?P<p>.+?))?)" +
@@ -25,10 +27,21 @@ const std::vector<std::string> kAny = {
     R"((?i)^(?:gibt\s+es|gibt's|gibts)\s+(?:was\s+)?(?P<s>neue|ungelesene)s?\s+nachrichten)"
     R"((?:\s+(?:von|auf|bei)\s+(?P<p>.+?))?)" +
         kQuestionEnd,
+    R"((?i)^(?:hey\s+)?(?:hab\s+ich|habe\s+ich|gibt\s+es|gibt's|gibts)\s+(?:eine\s+)?nachricht(?:en)?\s+von\s+)" +
+        kPerson + kQuestionEnd,
+    R"(^(?i:hey\s+)?(?i:hat)\s+(?P<p>[\p{L}.-]+(?:\s+\p{Lu}[\p{L}.-]*)?)\s+(?:(?:mir|schon|noch|wieder|was|etwas)\s+)*)"
+    R"((?:geschrieben|geantwortet))" +
+        kQuestionEnd,
+    R"((?i)^(?:hat\s+(?:mir|uns)\s+(?:schon\s+)?(?P<p>jemand)|wer\s+hat(?:\s+(?:mir|uns))?)\s+)"
+    R"((?:(?:schon|noch|was|etwas)\s+)*(?:geschrieben|geantwortet))" +
+        kQuestionEnd,
+    R"((?i)^(?:hat\s+)" + kPerson + R"(\s+sich|hat\s+sich\s+)" + kAlready + kPerson + R"(|wer\s+hat\s+sich)\s+)" +
+        kAlready + "gemeldet" + kQuestionEnd,
+    R"((?i)^(?:hab|habe)\s+ich\s+(?:was|etwas)\s+verpasst)" + kQuestionEnd,
 };
 
 const std::string kRead = R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?P<all>alle\s+)?(?:die\s+|meine\s+)?)" + kNew +
-                          R"(?\s*nachrichten(?:\s+von\s+)" + kPerson + R"()?\s+vor)" + kRequestEnd;
+                          R"(?\s*nachrichten(?:\s+vo[mn]\s+)" + kPerson + R"()?\s+vor)" + kRequestEnd;
 
 const std::string kMarkRead = R"((?i)^markier(?:e)?\s+(?:(?:alles|alle\s+nachrichten)|die\s+nachrichten\s+von\s+)" +
                               kPerson + R"(|(?:die\s+)?(?P<a>[\p{L}]+?)-?nachrichten)\s+als\s+gelesen)" + kRequestEnd;
@@ -39,6 +52,12 @@ const std::vector<std::string> kLink = {
         kRequestEnd,
     R"((?i)^(?P<h>\S+(?:\s+\S+)?)\s+(?:auf|bei)\s+(?P<a>.+?)\s+ist\s+(?P<p>.+?))" + kRequestEnd,
     R"(^(?P<p>\p{Lu}\S*(?:\s+\p{Lu}\S*)?)\s+ist\s+(?P<h>\S+(?:\s+\S+)?)\s+(?:auf|bei)\s+(?P<a>.+?))" + kRequestEnd,
+};
+
+const std::vector<std::string> kWhose = {
+    R"((?i)^(?:die|der|diese|dieser)\s+nachricht(?:\s+(?:von|vom)\s+(?P<p>.+))?$)",
+    R"((?i)^(?P<p>ihre|seine)r?\s+(?:letzte\s+)?nachricht$)",
+    R"((?i)^(?P<p>[\p{L}.-]+?(?:\s+[\p{L}.-]+?)?)(?:s|'s|’s|'|’)\s+(?:letzte\s+)?nachricht$)",
 };
 
 const std::string kEmojiWords = R"([\p{L}]+(?:\s+[\p{L}]+){0,2})";
@@ -60,10 +79,19 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .read_account =
           filter.Add({R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?:die\s+|meine\s+)?(?P<a>[\p{L}]+?)-?nachrichten\s+vor)" +
                       kRequestEnd}),
+      .lately = filter.Add(
+          {R"((?i)^was\s+hat\s+)" + kPerson + R"((?:\s+(?:mir|uns))?\s+geschrieben)" + kQuestionEnd,
+           R"((?i)^was\s+(?:gibt(?:['’]?s|\s+es)\s+neues\s+(?:vo[mn]|beim?)|schreibt)\s+)" + kPerson + kQuestionEnd}),
       .latest = filter.Add({R"((?i)^was\s+hat\s+)" + kPerson +
-                            R"(\s+(?:zuletzt|als\s+letztes|eben|gerade|vorhin)\s+geschrieben)" + kQuestionEnd}),
+                                R"(\s+(?:zuletzt|als\s+letztes|eben|gerade|vorhin)\s+geschrieben)" + kQuestionEnd,
+                            R"((?i)^(?:lies\s+(?:mir\s+)?(?:bitte\s+)?die|was\s+steht\s+in\s+der)\s+)"
+                            R"((?:(?:letzte|neueste)n?\s+)?nachricht\s+vo[mn]\s+)" +
+                                kPerson + R"((?:\s+vor)?)" + kEnd}),
       .again = filter.Add({R"((?i)^lies\s+(?:mir\s+)?(?:die\s+)?)" + kWhich +
-                           R"(\s+(?:nochmal|noch\s+mal|nochmals|noch\s+einmal)(?:\s+vor)?)" + kRequestEnd}),
+                               R"(\s+(?:nochmal|noch\s+mal|nochmals|noch\s+einmal)(?:\s+vor)?)" + kRequestEnd,
+                           R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?die\s+(?P<o>(?:erste|zweite|dritte|vierte|fünfte|)"
+                           R"(letzte|neueste|vorletzte|nächste))\s+nachricht\s+vor)" +
+                               kRequestEnd}),
       .react = filter.Add({R"((?i)^reagier(?:e)?\s+(?:(?:bei|auf)\s+(?P<x>.+?)\s+)?mit\s+(?P<e>.+?))" + kRequestEnd}),
       .mark_read = filter.Add({kMarkRead}),
       .summarize = filter.Add({R"((?i)^fass\s+(?:mir\s+)?(?:das|die)\s+(?:dokument|datei|pdf)\s+von\s+)" + kPerson +
@@ -77,6 +105,7 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .send_emoji = filter.Add(
           {R"((?i)^(?:schick|schicke)\s+)" + kPerson + R"(\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^(?:die|der|den)\s+)" + kWhich + "$"}),
+      .whose = filter.Add(kWhose),
       .question = filter.Add({R"(\?$)", R"((?i)\bnicht\b)",
                               R"((?i)^(?:hey\s*,?\s+)?(?:was|we[rnm]|wessen|wie|wo|wohin|woher|wann|)"
                               R"(warum|wieso|weshalb|welche[rmns]?)\s)"}),
@@ -91,8 +120,10 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
 requests::ViaWords ViaWords(requests::Filter& filter) {
   return {
       .trailing_emoji = filter.Add({kTrailingEmoji}),
-      .identity_lead = R"((?:von|vom|über|ueber|via|aus|mit|per)\s+)"
-                       R"((?:(?:der|dem|den|meinem|meiner|meinen|unserem|unserer|unseren)\s+)?)",
+      .message = filter.Add({R"((?i)\s(?:dass|daß|ob)\s)"}),
+      .lead = R"((?:(?:von|vom|über|ueber|via|auf|aus|mit|per)\s+)"
+              R"((?:(?:das|der|dem|den|mein|meinem|meiner|meinen|unser|unserem|unserer|unseren)\s+)?|(?:eine|ne)\s+))",
+      .tail = "(?:[ -]?(?:konto|nummer|nachricht))?",
       .emoji = &Emoji(),
   };
 }

@@ -39,7 +39,7 @@ const std::string kKind = kStart + kLatest +
 const std::string kHeadlines =
     kStart + "(?:" + kLatest + "(?:schlagzeilen|news|tagesschau|tagesthemen|nachrichtenlage)" + kOfToday +
     R"(|was\s+(?:)" + kIsThere + R"(|kam|kommt|läuft)\s+(?:heute\s+)?in\s+den\s+nachrichten|)" +
-    R"(was\s+sagen\s+die\s+nachrichten))" + kEnd;
+    R"(was\s+(?:sagen\s+die\s+nachrichten|sind\s+die\s+nachrichten\s+(?:von\s+heute|des\s+tages))))" + kEnd;
 
 const std::string kVague = kStart + R"((?:was\s+)" + kIsThere + R"(\s+(?:heute\s+)?neues|)" + kIsThere +
                            R"(\s+(?:was|etwas)\s+neues|(?:die\s+)?(?:neu(?:e)?sten\s+|aktuellen\s+)?nachrichten|)" +

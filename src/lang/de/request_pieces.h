@@ -26,10 +26,12 @@ inline const std::string kMailsOrPost = "(?:(?:e-?)?mails?|post)";
 inline requests::NameWords NameWords(requests::Filter& filter) {
   return {
       .no_names =
-          filter.Add({R"((?i)\b(?:zuletzt|(?:vor)?letzte[mnrs]?|eben|gerade|vorhin|heute|(?:vor)?gestern|)"
+          filter.Add({R"((?i)\S\s+(?:das|die|den|eine?n?|meine?n?|unsere?n?|vor)(?:\s|$))",
+                      R"((?i)\b(?:zuletzt|(?:vor)?letzte[mnrs]?|eben|gerade|vorhin|heute|(?:vor)?gestern|)"
                       R"(gleich|nachher|morgen|woche|monat|jahr|nicht|oder|wegen|cc|auf\s+(?:deutsch|englisch))\b)",
                       R"((?i)(?:^|\b(?:am|diese[nr]|bis)\s+))" + kAnyWeekday + R"(\b)"}),
       .followers = {"bekommen", "erhalten", "gekriegt", "gekommen", "da", "bitte", "mal", "noch", "schon", "jetzt"},
+      .anybody = {"jemand", "irgendjemand", "irgendwer", "wer"},
   };
 }
 

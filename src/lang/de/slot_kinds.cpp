@@ -38,6 +38,13 @@ bool IsPerson(Tokens run) {
   });
 }
 
+// "Familiengruppe", "Gruppe Familie"
+bool IsGroup(Tokens run) {
+  return IsPerson(run) && std::ranges::any_of(run, [](const Token& token) {
+           return token.norm.ends_with("gruppe") || token.norm.ends_with("chat");
+         });
+}
+
 bool IsEventWord(const Token& token) {
   const std::string_view word = token.norm;
   return token.word.Is(kEventWord) || word.ends_with("-meeting") || word.ends_with("-termin") ||
@@ -84,6 +91,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "list", .max = 2, .check = IsList},
       {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
       {.name = "_eventref", .max = 5, .check = IsEventReference},
+      {.name = "_group", .max = 3, .check = IsGroup},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = BeginsWithWord},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},

@@ -104,7 +104,7 @@ std::vector<fastpath::Template> SystemTemplates() {
            {
                "was hast du [(gerade|eben)] gesagt",
                "(wie bitte|was|wie|hä|wie war das)",
-               "(lies|sag) (das|es|sie|ihn) [mir] [bitte] (nochmal|noch mal|noch einmal) [vor] [<please>]",
+               "(lies|sag) [(das|es|sie|ihn)] [mir] [bitte] (nochmal|noch mal|noch einmal) [vor] [<please>]",
                "(nochmal|noch mal|noch einmal) [<please>]",
                "(wiederhol|wiederhole) [(das|es)] [(nochmal|noch mal|bitte)]",
                "kannst du das [(nochmal|noch mal)] wiederholen",
@@ -145,7 +145,7 @@ std::vector<fastpath::Template> QueryTemplates() {
        .patterns =
            {
                "was steht auf (der|meiner|die|unserer) {list}",
-               "lies [mir] (die|meine) {list} vor",
+               "lies [mir] (die|meine|unsere) {list} vor",
            }},
       {.id = "query.todos",
        .patterns =
@@ -153,6 +153,7 @@ std::vector<fastpath::Template> QueryTemplates() {
                "was (hat|haben) {person} [(gerade|noch|aktuell|so)] offen",
                "was (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] offen",
                "was sind meine [(offenen|nächsten)] (todos|aufgaben)",
+               "lies [mir] [<please>] (die|meine) [(offenen|nächsten)] (todos|to-dos|aufgaben) vor",
                "(welche|was für) (todos|aufgaben) (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] [offen]",
                "was muss {person=ich} noch [alles] (machen|tun|erledigen)",
                "(hab|habe) {person=ich} (ein|eine|einen|noch ein) <todo> (für|zu|wegen|zum) {topic}",
@@ -188,7 +189,8 @@ std::vector<fastpath::Template> QueryTemplates() {
                "welche termine (hab|habe) ich {time}",
                "welche termine stehen {time} an",
                "was sind meine (kalendereinträge|termine|einträge) [für] {time}",
-               "was steht {time} (im|in meinem) kalender [an]",
+               "was steht [{time}] (im|in meinem) kalender [an]",
+               "lies [mir] [<please>] (die|meine) termine [(für|von)] [{time}] vor",
                "was steht [{time}] an",
                "steht {time} [noch] (was|etwas) an",
                "(hab|habe) ich {time} [(noch|schon)] (termine|was vor|etwas vor)",
@@ -240,12 +242,23 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
 
 std::vector<fastpath::Template> AgentAndCallTemplates() {
   return {
+      // What others are told is a message, whoever is to write it.
+      {.id = "message.clause",
+       .patterns =
+           {
+               "(<agent>|<coder>) soll [mal] [<please>] [<article>] {person} [<via>] (schreiben|sagen|ausrichten) [,] "
+               "{clause=dass} {text}",
+               "(sag|sage|bitte) [mal] (<agent>|<coder>) [,] (er|sie|es) soll [mal] [<please>] [<article>] {person} "
+               "[<via>] (schreiben|sagen|ausrichten) [,] {clause=dass} {text}",
+           }},
       {.id = "agent.delegate",
        .patterns =
            {
-               "(frag|frage|sag|sage|bitte) <agent> [,] [:] {text}",
+               "(frag|frage|sag|sage|bitte) [mal] <agent> [,] [:] {text}",
                "[an] <agent> (:|,) {text}",
                "<agent> soll [mal] {text}",
+               "(lass|lasse) <agent> [mal] {text}",
+               "gib <agent> (die aufgabe|den auftrag) [(:|,)] {text}",
                "(übergib|uebergib|gib) [das] [mal] an <agent> [:] [,] {text}",
                "<coder> (:|,) {text}",
                "[eine] (aufgabe|todo) (für|an) <coder> [:] [,] {text}",
@@ -256,13 +269,16 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
       {.id = "call.start",
        .patterns =
            {
-               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} [(mal|bitte|jetzt|gleich)] an",
-               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} auf (dem|seinem|ihrem|sein|ihr) "
-               "{phone=(handy|mobiltelefon)} an",
-               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} "
-               "{phone=(mobil|privat|geschäftlich|dienstlich|daheim|zuhause|zu hause)} an",
-               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} (im|ins) {phone=büro} an",
-               "(ruf|rufe) [<please>] [mal] [(den|die|der)] {person} auf der {phone=arbeit} an",
+               "<callverb> {person} {phone=(handy|mobiltelefon)} an",  // "Mamas Handy"
+               "<callverb> {person} [<callnow>] [<callnow>] (an|zurück)",
+               "<callverb> {person} [<callnow>] (auf|unter) (dem|der|seinem|seiner|ihrem|ihrer|sein|ihr) "
+               "{phone=(handy|mobiltelefon|festnetz|arbeit|handynummer|mobilnummer)} an",
+               "<callverb> {person} {phone=(mobil|privat|geschäftlich|dienstlich|daheim|zuhause|zu hause)} an",
+               "<callverb> {person} (im|ins) {phone=büro} an",
+               "<callverb> {person} auf {phone=arbeit} an",
+               "<callverb> [jemanden] an",
+               "<callverb> {person=(ihn|sie)} [<callnow>] [<callnow>] (an|zurück)",
+               "(telefonier|telefoniere) [<callnow>] mit {person}",
            }},
   };
 }
@@ -273,15 +289,19 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "(schreib|schreibe) [mal] [<please>] {person}",
-               "(<msgverb>|sende) [mal] [<please>] {person} [(eine|ne)] [kurze] nachricht [per {channel}]",
-               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] "
+               "(sag|sage|gib) [mal] [<please>] [<article>] {person} [<please>] [<via>] bescheid",
+               "(sag|sage|gib) [mal] [<please>] {person=(ihm|ihr)} [<via>] bescheid",
+               "(<msgverb>|sende) [mal] [<please>] {person} [(eine|ne)] [kurze] nachricht [<via>]",
+               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] "
                "[(schreiben|schicken|senden)]",
            }},
       {.id = "message.reply",
        .patterns =
            {
-               "(antworte|antwort|beantworte) [<article>] {person} [per {channel}] (:|,) {text}",
+               "(antworte|antwort|beantworte) [<article>] {person} [<via>] (:|,) {text}",
                "(antworte|antwort) {person=(ihm|ihr)} [(:|,|mit)] {text}",
+               "(antworte|antwort) auf (die|ihre|seine) [letzte] nachricht von {person} (:|,) {text}",
+               "(antworte|antwort|schreib zurück) : {text}",
            }},
       // Without a text first, or "Nachricht" would be one.
       {.id = "message.reply.ordinal",
@@ -309,34 +329,51 @@ std::vector<fastpath::Template> MessageTemplates() {
       {.id = "message.override",
        .patterns =
            {
-               "<sayverb> [<article>] {person} [per {channel}] (direkt|sofort) [[,] ohne nachfrage] (:|,) {text}",
+               "<sayverb> [<article>] {person} [<via>] (direkt|sofort) [[,] ohne nachfrage] (:|,) {text}",
            },
        .objection = UnclearOverride},
       {.id = "message.clause",
        .patterns =
            {
-               "<sayverb> [<article>] {person} [per {channel}] [,] {clause=(dass|ob)} {text}",
-               "(sag|sage|schreib|schreibe) [<article>] {person} [per {channel}] [,] "
+               "<sayverb> [<article>] {person} [<via>] [,] {clause=(dass|ob)} {text}",
+               "(sag|sage|schreib|schreibe) [<article>] {person} [<via>] [,] "
                "{clause=(er|sie) (soll|sollte|muss|möchte|kann)} {text}",
-               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] [,] "
+               "(<msgverb>|sende) [<article>] {person} (eine|ne) {channel=(<chan>)} [nachricht] [,] "
                "{clause=(dass|ob)} {text}",
-               "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] [,] "
+               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [<via>] [,] "
                "{clause=(dass|ob)} {text}",
-               "(richte|richt) [<article>] {person} [per {channel}] aus [,] {clause=(dass|ob)} {text}",
-               "(teil|teile) [<article>] {person} [per {channel}] mit [,] {clause=(dass|ob)} {text}",
+               "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] [,] "
+               "{clause=(dass|ob)} {text}",
+               "(richte|richt) [<article>] {person} [<via>] aus [,] {clause=(dass|ob)} {text}",
+               "(teil|teile) [<article>] {person} [<via>] mit [,] {clause=(dass|ob)} {text}",
+               "(<msgverb>|sag|sage) {person=(ihm|ihr)} [<via>] [,] {clause=(dass|ob)} {text}",
+               "(frag|frage) {person=(ihn|sie)} [<via>] [,] {clause=ob} {text}",
+               "(sag|sage|gib) [mal] [<please>] [<article>] {person} [<please>] [<via>] bescheid [,] "
+               "{clause=(dass|ob)} {text}",
+               "(sag|sage|gib) [mal] [<please>] {person=(ihm|ihr)} [<via>] bescheid [,] {clause=(dass|ob)} {text}",
+               "<msgverb> in (den|die) {person={_group}} [,] {clause=(dass|ob)} {text}",
            }},
       // What stands before ":" or "per" is the whole name, so these come first.
       {.id = "message.verbatim",
        .patterns =
            {
-               "(<msgverb>|sag|sage) [<article>] {person} [per {channel}] : {text}",
-               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] : {text}",
-               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] : {text}",
+               "(<msgverb>|sag|sage) [<article>] {person} [<via>] : {text}",
+               "(<msgverb>|sag|sage) {person=(ihm|ihr)} (:|,) {text}",
+               "(sag|sage) [<article>] {person} [<via>] , {text}",
+               "(<msgverb>|sag|sage) [<article>] {person} [,] {text=(ja|nein|hallo|<greeting>)}",
+               "(<msgverb>|sag|sage) [<article>] {person} [,] {text=<greeting> {_}}",
+               "(<msgverb>|sag|sage) {person=(ihm|ihr)} [,] {text=(ja|nein|hallo|<greeting>)}",
+               "(<msgverb>|sag|sage) {person=(ihm|ihr)} [,] {text=<greeting> {_}}",
+               "(sag|sage|gib) [<article>] {person} [<please>] [<via>] bescheid : {text}",
+               "<msgverb> in (den|die) {person={_group}} : {text}",
+               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] : {text}",
+               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [<via>] : {text}",
+               "(<msgverb>|sende) [<article>] {person} (eine|ne) {channel=(<chan>)} [nachricht] (:|,) {text}",
                "[(eine|ne)] [neue] nachricht (an|für) {person} per {channel} {text}",
-               "(schreib|schreibe) [<article>] {person} [per {channel}] , {text}",
+               "(schreib|schreibe) [<article>] {person} [<via>] , {text}",
                "[(eine|ne)] [neue] nachricht (an|für) {person} {text}",
-               "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [per {channel}] , {text}",
-               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [per {channel}] , {text}",
+               "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] , {text}",
+               "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [<via>] , {text}",
            },
        .objection = UnclearMessage},
   };

@@ -156,7 +156,8 @@ speech::WordMap WordLists() {
                              "vorhaben", "liegt an", "liegt * an", "liegt * * an"}},
 
       // Messages: to whom, on which way, and where the text begins.
-      {"verify:reported", {"dass", "daß", "ob"}},
+      {"verify:reported", {"dass", "daß", "ob", "er soll", "sie soll", "er sollte", "sie sollte", "er muss", "sie muss",
+                           "er kann", "sie kann", "er möchte", "sie möchte"}},
       {"verify:send_verb", {"schick", "schicke", "sende", "send", "leite", "weiterleiten", "übermittle"}},
       // "Schick mir …" wants something from kesp; it is no message to oneself.
       {"verify:ask_self", {"sag", "sage", "erzähl", "erzähle", "frag", "frage", "schreib", "schreibe", "schick",

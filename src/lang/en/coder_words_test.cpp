@@ -16,20 +16,23 @@ std::string Understood(std::string_view text) {
 }
 
 TEST(EnglishCoder, IsAskedAndWaitedFor) {
-  core::Expect(
-      Understood,
-      {
-          {"coder.status | what all",
-           {"Hey, what's Claude doing right now?", "What's running on the dev server?", "What are we building"}},
-          {"coder.status | project billing | what all",
-           {"What is claude code working on in the billing repo", "What's the status of billing?",
-            "How's the billing project going?"}},
-          {"coder.status | what done", {"Is Claude done yet?"}},
-          {"coder.status | what waiting", {"Is Claude waiting for me", "Does Claude need my approval?"}},
-          {"coder.notify | event done", {"Let me know when Claude is finished"}},
-          {"coder.notify | event needs", {"Ping me once Claude needs me"}},
-          {"-", {"What's the status of the parser", "How is Anna doing?", "Is Anna done yet?"}},
-      });
+  core::Expect(Understood,
+               {
+                   {"coder.status | what all",
+                    {"Hey, what's Claude doing right now?", "What's running on the dev server?", "What are we building",
+                     "How far is Claude?", "Ask Claude how far along it is", "Ask Claude what it's working on"}},
+                   {"coder.status | project billing | what all",
+                    {"What is claude code working on in the billing repo", "What's the status of billing?",
+                     "How's the billing project going?"}},
+                   {"coder.status | what done", {"Is Claude done yet?"}},
+                   {"coder.status | project billing | what done", {"Has Claude finished the billing project yet?"}},
+                   {"coder.status | what waiting",
+                    {"Is Claude waiting for me", "Does Claude need my approval?", "Does Claude have a question?",
+                     "What does Claude want from me?"}},
+                   {"coder.notify | event done", {"Let me know when Claude is finished", "Let me know when it's done"}},
+                   {"coder.notify | event needs", {"Ping me once Claude needs me"}},
+                   {"-", {"What's the status of the parser", "How is Anna doing?", "Is Anna done yet?"}},
+               });
 }
 
 TEST(EnglishCoder, IsToldWhatToDo) {
@@ -52,7 +55,9 @@ TEST(EnglishCoder, IsToldWhatToDo) {
           {"coder.request | text restart in 10 minutes", {"Tell Claude to restart in 10 minutes"}},
           {"coder.request | text log in again", {"Tell Claude to log in again"}},
           {"coder.request | text not push", {"tell Claude to not push"}},
-          {"coder.request | project billing | text export is slow", {"Create a ticket for billing: export is slow"}},
+          {"coder.request | project billing | text export is slow",
+           {"Create a ticket for billing: export is slow", "New task for the billing project: export is slow",
+            "Tell Claude in billing: export is slow", "Tell Claude that export in billing is slow"}},
           {"coder.request | project sync | text add retries", {"add retries to the sync project"}},
           {"-",
            {"Tell Claude not to push", "don't tell Claude anything", "Tell Claude to push, scratch that",

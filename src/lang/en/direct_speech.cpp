@@ -31,6 +31,12 @@ constexpr struct Auxiliary {
     {"have", "have"},   {"does", "do"},     {"do", "do"},       {"did", "did"},
 };
 
+// Other verbs that people ask for: "whether she needs the car" is "Do you need the car?".
+constexpr std::pair<std::string_view, std::string_view> kVerbs[] = {
+    {"needs", "need"}, {"wants", "want"},   {"likes", "like"}, {"knows", "know"},
+    {"comes", "come"}, {"brings", "bring"}, {"feels", "feel"}, {"remembers", "remember"},
+};
+
 // They may mean whoever reads them, who would take them for somebody else.
 constexpr std::string_view kOthers[] = {
     "they", "them", "their", "theirs", "themselves", "you", "your", "yours", "yourself", "yourselves",
@@ -170,7 +176,19 @@ std::optional<std::string> Subject(Words words, Reader reader) {
   return Contains(kArticles, first) ? first + " " + Joined(later) : Joined(words);
 }
 
+// The question of a verb that does not open one itself.
+std::optional<std::string> WithDo(Words words, Reader reader) {
+  const auto* const verb = std::ranges::find(kVerbs, words[1], &std::pair<std::string_view, std::string_view>::first);
+  const Words rest = words.subspan(2);
+  const bool is_whole = verb != std::end(kVerbs) && Subject(words.first(1), reader) == "you" && !rest.empty();
+  if (!is_whole || MayMean(rest, reader) || GoesOn(words[1], rest)) return std::nullopt;
+  return Format("Do you {} {}?", verb->second, Joined(rest));
+}
+
 std::optional<std::string> Question(Words words, Reader reader) {
+  if (words.size() > 1) {
+    if (std::optional<std::string> question = WithDo(words, reader)) return question;
+  }
   constexpr size_t kLongestSubject = 4;
   const Words places = words.subspan(1, std::min(words.size() - 1, kLongestSubject));
   const auto verb = std::ranges::find_if(places, FindAuxiliary);

@@ -36,6 +36,7 @@ TEST(EnglishDirectSpeech, QuestionsBeginWithTheirVerb) {
                          {"Can you come tomorrow?", {"if he can come tomorrow", "whether she can come tomorrow?"}},
                          {"Are you home?", {"if she is home", "if she's home", "if she’s home"}},
                          {"Have you time?", {"whether he has time"}},
+                         {"Do you need the car?", {"whether she needs the car"}},
                          {"Did you not go?", {"whether he did not go"}},
                          {"Am I late?", {"if I am late", "if i am late", "if I'm late"}},
                          {"Is it okay if I come late?", {"if it is okay if I come late"}},
@@ -54,7 +55,8 @@ TEST(EnglishDirectSpeech, NoQuestionInDoubt) {
                         "if he can bring his drill", "if I should pick her up", "if you are home",
                         // other verbs than they seem
                         "whether he did the laundry", "if she does yoga", "if he has to work", "if he had lunch",
-                        "if the trash can is full", "if the trash can needs to go out",
+                        "if she needs her car", "if he wants to come and brings salad", "if the trash can is full",
+                        "if the trash can needs to go out",
                         // a second verb
                         "if Anna thinks it is late", "if I know who is coming", "if the plumber said heating is broken",
                         "if Anna's sure Bob is coming", "if my mom called and is ok",

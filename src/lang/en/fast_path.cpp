@@ -53,6 +53,7 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
       {"please", "please"},
       {"cal", "calendar|schedule"},
       {"chan", "whatsapp|element|matrix|email|e-mail|mail|signal|telegram|sms"},
+      {"via", "via {channel}|(on|over|by|through) {channel=(<chan>)}"},
       {"capday", "today|tonight|tomorrow|" + fastpath::Alternatives(kWeekdays) + "|next week|this week|the weekend"},
       {"capnext", "next|this"},
 

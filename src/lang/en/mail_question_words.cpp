@@ -42,6 +42,7 @@ std::vector<std::string> Overview() {
       R"((?i)^(?:are\s+there|do\s+i\s+have|did\s+i\s+get|have\s+i\s+got|any)\s+(?:any\s+)?(?:new\s+)?)"
       R"((?P<i>important)\s+(?:new\s+)?)" +
           kMails + R"((?:\s+today)?)" + kQuestionEnd,
+      R"((?i)^(?:which|what)\s+)" + kMails + R"(\s+are\s+(?P<i>important))" + kQuestionEnd,
       R"((?i)^(?:is\s+there|was\s+there)\s+anything\s+(?P<i>important)\s+in\s+)" + kMailbox + R"((?:\s+today)?)" +
           kQuestionEnd,
       R"((?i)^(?:summarize|summarise)\s+(?:my|the)\s+(?:new\s+|latest\s+)?)" + kMails + kRequestEnd,
@@ -81,7 +82,7 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
       .mail_word = filter.Add({R"((?i)\b(?:(?:e-?)?mails?|inbox|mailbox)\b)"}),
       .overview = filter.Add(Overview()),
       .read_whole =
-          filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+one\s+from\s+)" + kParty + R"(\s+in\s+full)" + kRequestEnd}),
+          filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+one\s+from\s+)" + kParty + R"((?:\s+in\s+full)?)" + kRequestEnd}),
       .read_from = filter.Add({
           R"((?i)^read\s+(?:me\s+)?(?:please\s+)?the\s+)" + kMail + R"(\s+from\s+)" + kParty + kRequestEnd,
           R"((?i)^what(?:'s|\s+is|\s+was)\s+in\s+(?:the|his|her|their)\s+)" + kMail + R"(\s+from\s+)" + kParty +
@@ -90,6 +91,13 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
       .fact = filter.Add(Fact()),
       .look_and_ask = filter.Add({R"((?i)^(?:look\s+at|look\s+into|check|open|read)\s+(?:the|my)\s+)" + kLatest +
                                   kMail + R"(\s+from\s+)" + kParty + kAndTellMe + "(?P<q>.+?)" + kEnd}),
+      .look_in_mails =
+          filter.Add({R"((?i)^(?:(?:can|could|would)\s+you\s+)?(?:please\s+)?(?:look|check|search|see|find\s+out)\s+)"
+                      R"((?:(?:in|through)\s+)?(?:my|the)\s+(?:inbox|mailbox|)" +
+                      kMail +
+                      R"(s?)(?:\s*,|\s+for|\s+and\s+(?:tell\s+me|see|find\s+out))?\s+)"
+                      R"((?P<q>(?:when|what|where|how|who|why|whether|if|which)\b.+?))" +
+                      kEnd}),
       .wants = filter.Add({R"((?i)^what\s+(?:does|did)\s+)" + kParty +
                            R"(\s+(?:want|need|ask|say|write)(?:\s+from\s+me)?\s+(?:in\s+(?:the|his|her|their)\s+)" +
                            kLatest + kMail + R"(|by\s+)" + kMail + R"()(?:\s+from\s+me)?)" + kQuestionEnd}),
@@ -109,11 +117,17 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
       .attachment_question = "What is in the attachment?",
       .fact_kind = FactKind,
       .question_start = filter.Add({R"((?i)^(?:when|what|where|how|which|who|has|have|did|does|is|are)\b.*\S)"}),
+      .no_mail = filter.Add(
+          {R"((?i)\b(?:mail|mailbox)\s+(?:keys?|carrier|man|slot|room|van|truck)\b)",
+           R"((?i)^(?:where|what)\s+(?:did|have)\s+(?:i|we)\s+(?:put|leave|left|note|noted|(?:write|written)\s+down)\b)",
+           R"((?i)^how\s+(?:do|can|could|should|does)\s+(?:i|we|you|one|people|an?\s+e?-?mail|e?-?mail)\b)",
+           R"((?i)^where(?:'s|\s+is|\s+are)\s+.*\bmailbox\b)"}),
       .answered = filter.Add({R"((?i)^(?:has|have|did)\s+.+\s+(?:already\s+|yet\s+)?)"
                               R"((?:replied|answered|responded|reply|answer|respond)\b.*\??$)"}),
       .business = filter.Add({R"((?i)\b(?:delivery|shipment|package|parcel|order|quote|offer|invoice|bill|contract|)"
                               R"(booking|reservation|confirmation|tracking|payment|appointment|ticket|flight)\b)"}),
-      .named_party = filter.Add({R"(\b(?:from|by|at|with|of)\s+(?:the\s+)?\p{Lu})"}),
+      .named_party = filter.Add(
+          {R"(\b(?:from|by|at|with|of|(?:delivery|package|parcel|shipment|ticket)\s+for)\s+(?:the\s+)?\p{Lu})"}),
       .overview_words = {"what",    "which",   "are",    "were",    "is",    "was",    "any",  "my",
                          "the",     "new",     "newest", "latest",  "last",  "recent", "most", "today",
                          "today's", "in",      "e-mail", "e-mails", "email", "emails", "mail", "mails",

@@ -18,13 +18,30 @@ const std::string kMine = R"((?i)^(?:hey\s+)?(?:what\s+(?:)" + kNew +
                           R"(\s+)?messages|(?:do\s+i\s+have\s+)?any\s+messages(?:\s+for\s+me)?|my\s+messages|)" +
                           R"(do\s+i\s+have\s+messages))" + kEnd;
 
-const std::string kAny = R"((?i)^(?:hey\s+)?(?:do\s+i\s+have|have\s+i\s+got|are\s+there|any)\s+(?:any\s+)?)" + kNew +
-                         R"(\s+messages(?:\s+(?:from|on|in)\s+(?P<p>.+?))?)" + kQuestionEnd;
+const std::vector<std::string> kAny = {
+    R"((?i)^(?:hey\s+)?(?:(?:do\s+i\s+have|have\s+i\s+got|are\s+there)\s+)?(?:any|a)\s+(?:message|text)s?\s+from\s+)" +
+        kPerson + kQuestionEnd,
+    R"((?i)^(?:hey\s+)?(?:did|has)\s+)" + kPerson +
+        R"(\s+(?:write|written|text|texted|message|messaged|reply|replied)(?:\s+(?:to\s+)?me)?(?:\s+(?:back|yet|again))?)" +
+        kQuestionEnd,
+    R"((?i)^who(?:\s+has|'s|’s)?\s+(?:wrote|written|texted|messaged)(?:\s+to)?\s+me)" + kQuestionEnd,
+    R"((?i)^(?:hey\s+)?(?:do\s+i\s+have|have\s+i\s+got|are\s+there|any)\s+(?:any\s+)?)" + kNew +
+        R"(\s+messages(?:\s+(?:from|on|in)\s+(?P<p>.+?))?)" + kQuestionEnd,
+};
 
 const std::string kRead = R"((?i)^read\s+(?:me\s+)?(?:please\s+)?(?P<all>all\s+)?(?:of\s+)?(?:my\s+|the\s+)?)" + kNew +
                           R"(?\s*messages(?:\s+from\s+)" + kPerson + ")?" + kRequestEnd;
 
+// "Any news from Berlin?" asks for no message, so whoever wrote must be known.
+const std::vector<std::string> kLately = {
+    R"((?i)^(?:(?:is|are)\s+there\s+|do\s+i\s+have\s+|did\s+i\s+get\s+)?(?:any\s+news|anything(?:\s+new)?)\s+from\s+)" +
+        kPerson + kQuestionEnd,
+    R"((?i)^have\s+(?:i|we)\s+heard\s+(?:anything\s+)?from\s+)" + kPerson + kQuestionEnd,
+};
+
 const std::vector<std::string> kLatest = {
+    R"((?i)^read\s+(?:me\s+)?(?:the\s+)?(?:last|latest|newest)\s+message\s+from\s+)" + kPerson + kRequestEnd,
+    R"((?i)^read\s+(?:me\s+)?)" + kPerson + R"((?:'s|’s|s')\s+(?:(?:last|latest|newest)\s+)?message)" + kRequestEnd,
     R"((?i)^what\s+did\s+)" + kPerson + R"(\s+(?:last\s+)?(?:write|send|say|text)(?:\s+last)?)" + kQuestionEnd,
     R"((?i)^what\s+was\s+)" + kPerson + R"((?:'s|’s|s')\s+last\s+message)" + kQuestionEnd,
 };
@@ -45,6 +62,12 @@ const std::vector<std::string> kDefaultNetwork = {
         kRequestEnd,
 };
 
+const std::vector<std::string> kWhose = {
+    R"((?i)^(?:the|this|that)\s+message(?:\s+(?:from|by|of)\s+(?P<p>.+))?$)",
+    R"((?i)^(?P<p>her|his|their)\s+(?:last\s+)?message$)",
+    R"((?i)^(?P<p>.+?)(?:'s|’s|s'|s’)\s+(?:last\s+)?message$)",
+};
+
 const std::string kEmojiWords = R"([\p{L}]+(?:\s+[\p{L}]+){0,2})";
 
 // "We need balloons and confetti" ends in no emoji.
@@ -58,12 +81,14 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
   return {
       .correction = filter.Add({kCorrection}),
       .mine = filter.Add({kMine}),
-      .any = filter.Add({kAny}),
+      .any = filter.Add(kAny),
       .read = filter.Add({kRead}),
       .read_account =
           filter.Add({R"((?i)^read\s+(?:me\s+)?(?:my\s+|the\s+)?(?P<a>[\p{L}]+)\s+messages)" + kRequestEnd}),
+      .lately = filter.Add(kLately),
       .latest = filter.Add(kLatest),
-      .again = filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+)" + kWhich + R"(\s+again)" + kRequestEnd}),
+      .again = filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+)" + kWhich + R"((?:\s+again)?)" + kRequestEnd,
+                           R"((?i)^(?:and\s+)?the\s+(?P<o>next)(?:\s+(?:one|message))?)" + kRequestEnd}),
       .react = filter.Add({R"((?i)^react\s+(?:to\s+(?P<x>.+?)\s+)?with\s+(?P<e>.+?))" + kRequestEnd}),
       .mark_read = filter.Add({kMarkRead}),
       .summarize =
@@ -74,6 +99,7 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .default_network = filter.Add(kDefaultNetwork),
       .send_emoji = filter.Add({R"((?i)^send\s+)" + kPerson + R"(\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^the\s+)" + kWhich + "$"}),
+      .whose = filter.Add(kWhose),
       .question = filter.Add({R"(\?$)", R"((?i)\bnot\b)",
                               R"((?i)^(?:hey\s*,?\s+)?(?:what|who|whom|whose|how|where|when|why|which)(?:'s|’s)?\s)"}),
       .names = NameWords(filter),
@@ -88,7 +114,9 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
 requests::ViaWords ViaWords(requests::Filter& filter) {
   return {
       .trailing_emoji = filter.Add({kTrailingEmoji}),
-      .identity_lead = R"((?:from|via|on|over|using)\s+(?:(?:my|the|our)\s+)?)",
+      .message = filter.Add({R"((?i)\s(?:that|if|whether|about)\s)", R"((?i)^(?:tell|ask)\s+\S+(?:\s+\S+)?\s+to\s)"}),
+      .lead = R"((?:(?:from|via|on|over|using)\s+(?:(?:my|the|our)\s+)?|an?\s+))",
+      .tail = "(?: (?:account|number|message))?",
       .emoji = &Emoji(),
   };
 }

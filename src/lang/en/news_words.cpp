@@ -38,7 +38,8 @@ const std::string kKind = kStart + kLatest +
 const std::string kHeadlines = kStart + "(?:" + kLatest + kNews + kToday + R"(|what\s+happened\s+today|)" + kWhatIs +
                                R"(\s+in\s+the\s+news)" + kToday + ")" + kEnd;
 
-const std::string kVague = kStart + "(?:" + kWhatIs + R"(\s+new|anything\s+new|any\s+news|what's\s+up\s+today))" + kEnd;
+const std::string kVague =
+    kStart + "(?:(?:" + kWhatIs + R"(\s+new|anything\s+new|any\s+news))" + kToday + R"(|what's\s+up\s+today))" + kEnd;
 
 }  // namespace
 

@@ -24,7 +24,7 @@ TEST(EnglishNews, AreToldFromMessages) {
           {"query.news | topic sports", {"Tell me the sports news"}},
           {"query.news | topic tech", {"the latest tech headlines"}},
           {"query.news", {"What's in the news today", "read me the headlines", "what happened today?"}},
-          {"query.news | +ambiguous", {"What's new?", "anything new", "any news"}},
+          {"query.news | +ambiguous", {"What's new?", "What's new today?", "anything new", "any news"}},
           {"query.messages | scope new", {"Do I have any new messages?"}},
           {"-",
            {"any new messages from Anna", "news from my family group", "what's new in my WhatsApp chats",

@@ -30,6 +30,7 @@ inline requests::NameWords NameWords(requests::Filter& filter) {
                               R"(no|not|or|actually|cc|in\s+(?:german|english))\b|^(?:you|i|we|to)\b)",
                               R"((?i)(?:^|\b(?:on|this|next)\s+))" + kAnyWeekday + R"(\b)"}),
       .followers = {"please", "yet", "now", "already", "again", "out", "loud", "aloud"},
+      .anybody = {"anybody", "anyone", "somebody", "someone"},
   };
 }
 

@@ -44,6 +44,11 @@ bool IsPerson(Tokens run) {
          (last.word.Is(kRelation) || people::IsRelationWord(last.norm));
 }
 
+// "family group"
+bool IsGroup(Tokens run) {
+  return run.size() > 1 && !run.HasPunctuation() && (run.back().norm == "group" || run.back().norm == "chat");
+}
+
 }  // namespace
 
 std::vector<fastpath::SlotKind> SlotKinds() {
@@ -63,6 +68,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "list", .max = 3, .check = IsList},
       {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
       {.name = "_eventref", .max = 4, .check = IsEventReference},
+      {.name = "_group", .max = 4, .check = IsGroup},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = IsTime},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},
@@ -79,7 +85,7 @@ std::vector<fastpath::WordSet> WordSets() {
                   "in", "of", "and", "or", "if", "today", "tomorrow", "tonight", "yesterday", "next", "everyone",
                   "everybody", "all", "someone", "somebody", "anyone", "zededa", "claude", "please", "now", "right",
                   "directly", "asap", "via", "email", "e-mail", "text", "what", "when", "who", "where", "whether",
-                  "i'm", "it's", "let's", "noon", "midnight",
+                  "i'm", "i'll", "i've", "we're", "we'll", "we've", "it's", "let's", "noon", "midnight",
                   "there", "everything", "something", "nothing", "nobody", "self", "myself",
                   "light", "lights", "lamp", "lamps", "heating", "door", "doors", "window", "windows", "cc",
                   "note", "notes", "idea", "list", "todo", "task", "meeting", "appointment", "event", "reminder",

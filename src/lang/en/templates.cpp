@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/contains.h"
 #include "fastpath/objections.h"
 #include "lang/en/fast_path_parts.h"
 
@@ -25,6 +26,14 @@ std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
 
 std::optional<fastpath::Refusal> TaskOfList(const fastpath::Taken& taken) {
   return fastpath::TaskOfList(taken, {"from", "off", "on"}, "list");
+}
+
+// "Tell Anna I'll wait for her": whoever reads it is spoken to otherwise, unless somebody else is meant.
+std::optional<fastpath::Refusal> MayMeanReader(const fastpath::Taken& taken) {
+  constexpr std::string_view kOthers[] = {"he", "him", "his", "she", "her", "hers", "they", "them", "their"};
+  const auto is_other = [&](const fastpath::Token& token) { return Contains(kOthers, token.norm); };
+  if (std::ranges::none_of(taken.Find("text")->run, is_other)) return std::nullopt;
+  return fastpath::Refusal{"G12", "the text may speak of its reader"};
 }
 
 std::vector<fastpath::Template> SystemTemplates() {
@@ -104,7 +113,9 @@ std::vector<fastpath::Template> QueryTemplates() {
       {.id = "agent.status",
        .patterns =
            {
-               "how far (is|has) <agent> [(got|gotten)] with [the] {topic}",
+               "how far (is|has) <agent> [(got|gotten|along)] with [the] {topic}",
+               "how far (is|has) <agent> [(got|gotten|along)]",
+               "how far along is <agent> [with [the] {topic}]",
                "how is <agent> doing with [the] {topic}",
                "(what is|what's) <agent> (doing|working on) [right now]",
                "is <agent> done [yet] with [the] {topic}",
@@ -173,9 +184,10 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
       {.id = "agent.delegate",
        .patterns =
            {
-               "(ask|tell) <agent> [,] [to] {text}",
+               "(ask|tell) <agent> [(,|:)] [to] {text}",
                "[hey] <agent> (:|,) {text}",
                "<agent> should {text}",
+               "let <agent> {text}",
                "(hand|pass|give) (this|that|it) [over] to <agent> [:] [,] {text}",
                "<coder> (:|,) {text}",
                "[a] (task|todo) for <coder> [:] [,] {text}",
@@ -186,10 +198,14 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
       {.id = "call.start",
        .patterns =
            {
-               "[<please>] call {person} [(now|<please>)]",
-               "[<please>] call {person} (on|at) [(his|her|their)] {phone=(mobile|cell|work|office|home)} "
+               "[<please>] (call|phone|ring) {person} [(back|again)] [(now|<please>)]",
+               "[<please>] (call|phone|ring) {person=(him|her|them)} [(back|again)] [(now|<please>)]",
+               "[<please>] give {person} a (call|ring) [(now|<please>)]",
+               "[<please>] (call someone|make a call)",
+               "[<please>] (call|phone|ring) {person} (on|at) [(his|her|their)] {phone=(mobile|cell|work|office|home)} "
                "[(phone|number)] [<please>]",
-               "[<please>] call {person} {phone=(mobile|cell|work|office|home)} [(phone|number)] [<please>]",
+               "[<please>] (call|phone|ring) {person} {phone=(mobile|cell|work|office|home)} [(phone|number)] "
+               "[<please>]",
            }},
   };
 }
@@ -200,14 +216,16 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "(text|message|write) [to] {person}",
-               "(send|write) {person} (a message|a text|a note) [via {channel}]",
-               "[(send|write)] [(a|new)] (message|text) to {person} [via {channel}]",
+               "(send|write) {person} (a message|a text|a note) [<via>]",
+               "[(send|write)] [(a|new)] (message|text) to {person} [<via>]",
+               "(send|write) a [new] (message|text)",
            }},
       {.id = "message.reply",
        .patterns =
            {
-               "(reply|respond) to {person} [via {channel}] (:|,) {text}",
+               "(reply|respond) to {person} [<via>] (:|,) {text}",
                "(reply|respond) to {person=(him|her|them)} [(:|,)] {text}",
+               "(reply|respond|answer|write back|text back) : {text}",
            }},
       {.id = "message.reply.ordinal",
        .patterns =
@@ -221,47 +239,60 @@ std::vector<fastpath::Template> MessageTemplates() {
       {.id = "message.channel",
        .patterns =
            {
-               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} (:|,) {text}",
+               "[send] [(a|an)] {channel=(<chan>)} [message] to {person} (:|,) {text}",
                "{channel=(<chan>)} {person} (:|,) {text}",
            }},
       {.id = "message.channel.about",
        .patterns =
            {
-               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} [,] {clause=that} {text}",
-               "[send] [(a|an)] {channel=(<chan>) [message]} to {person} {text=about {_}}",
+               "[send] [(a|an)] {channel=(<chan>)} [message] to {person} [,] {clause=that} {text}",
+               "[send] [(a|an)] {channel=(<chan>)} [message] to {person} {text=about {_}}",
                "{channel=(email|e-mail|mail)} {person} {text=about {_}}",
            }},
       {.id = "message.override",
        .patterns =
            {
-               "<sayverb> {person} [via {channel}] (right away|directly|immediately) [[,] without asking] (:|,) {text}",
+               "<sayverb> {person} [<via>] (right away|directly|immediately) [[,] without asking] (:|,) {text}",
            }},
       {.id = "message.clause",
        .patterns =
            {
-               "(tell|text|message|write) {person} [via {channel}] [,] {clause=that} {text}",
-               "(send|write) {person} (a message|a text|a note) [via {channel}] [,] {clause=that} {text}",
-               "let {person} know [via {channel}] [,] {clause=that} {text}",
-               "ask {person} [via {channel}] [,] {clause=(if|whether)} {text}",
-               "(tell|ask) {person} [via {channel}] {clause=to} {text}",
+               "(tell|text|message|write) [to] {person} [<via>] [,] {clause=that} {text}",
+               "(send|write) {person} (a message|a text|a note) [<via>] [,] {clause=that} {text}",
+               "(send|write) {person} (a|an) {channel=(<chan>)} [message] [,] {clause=that} {text}",
+               "let {person} know [<via>] [,] {clause=that} {text}",
+               "ask {person} [<via>] [,] {clause=(if|whether)} {text}",
+               "(tell|text|message|write) {person=(him|her|them)} [,] {clause=that} {text}",
+               "(tell|ask) {person} [<via>] {clause=to} {text}",
            }},
       // What stands before ":" or "via" is the whole name, so these come first.
       {.id = "message.verbatim",
        .patterns =
            {
-               "(<msgverb>|tell) {person} [via {channel}] : {text}",
-               "[(a|new)] (message|text|note) (to|for) {person} [via {channel}] : {text}",
-               "(write|send) (a message|a text|a note) (to|for) {person} [via {channel}] : {text}",
-               "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [via {channel}] : {text}",
+               "(<msgverb>|tell) {person} [<via>] : {text}",
+               "(<msgverb>|tell) {person=(him|her|them)} : {text}",
+               "(<msgverb>|tell) [(in|to)] the {person={_group}} : {text}",
+               "(send|write) {person} (a|an) {channel=(<chan>)} [message] (:|,|saying) {text}",
+               "[(a|new)] (message|text|note) (to|for) {person} [<via>] : {text}",
+               "(write|send) (a message|a text|a note) (to|for) {person} [<via>] : {text}",
+               "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [<via>] : {text}",
                "[(a|new)] (message|text|note) (to|for) {person} via {channel} {text}",
                "send (a message|a text|a note) to {person} via {channel} {text}",
-               "(text|message|write) {person} [via {channel}] , {text}",
-               "(message|text) to {person} [via {channel}] , {text}",
-               "(write|send) (a message|a text|a note) (to|for) {person} [via {channel}] , {text}",
-               "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [via {channel}] , {text}",
+               "(text|message|write) {person} [<via>] , {text}",
+               "(message|text) to {person} [<via>] , {text}",
+               "(write|send) (a message|a text|a note) (to|for) {person} [<via>] , {text}",
+               "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [<via>] , {text}",
                "[(a|new)] (message|text|note) (to|for) {person} {text}",
                "send (a message|a text|a note) to {person} {text}",
            }},
+      {.id = "message.clause",
+       .patterns =
+           {
+               "(tell|text|message|write) {person} {text=(i'm|i'll|i've|we're|we'll|we've) {_}}",
+               "(tell|text|message|write) {person=(him|her|them)} {text=(i'm|i'll|i've|we're|we'll|we've) {_}}",
+               "let {person} know {text=(i'm|i'll|i've|we're|we'll|we've) {_}}",
+           },
+       .objection = MayMeanReader},
   };
 }
 
@@ -278,7 +309,8 @@ std::vector<fastpath::Template> TaskTemplates() {
            },
        .objection = UnclearTask},
       {.id = "todo.for.modal", .patterns = {"{person1} (should|needs to|has to|must) {tt}"}},
-      {.id = "reminder.self", .patterns = {"remind {person=me} [,] {rt}"}},
+      {.id = "reminder.self",
+       .patterns = {"remind {person=me} [,] {rt}", "(set|add|create) a [new] reminder (to|:|,) {rt}"}},
       {.id = "reminder.other", .patterns = {"remind {person1} {rt}"}},
       {.id = "todo.self",
        .patterns =
@@ -287,7 +319,8 @@ std::vector<fastpath::Template> TaskTemplates() {
                "<todoverb> [<self>] [<art>] [new] <todo> [(:|,)] {tt}",
                "[(new|a)] <todo> [(:|,)] {tt}",
                "(add|put|save|create) [(this|it)] as (a|an) <todo> [(:|,)] {tt}",
-               "add {tt} to my <todo> list",
+               "(add|put) {tt} (to|on) my (<todo> list|todos|tasks)",
+               "write [<art>] <todo> : {tt}",
            }},
       {.id = "todo.complete",
        .patterns =
@@ -319,6 +352,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "note [,] that {content}",
                "[(new|a)] note [(:|,)] {content}",
                "(take|make) a note [(:|,)] [that] {content}",
+               "write a note : {content}",
                "remember [,] that {content}",
                "(jot|write) down [(:|,)] {content}",
                "{content} [,] (note|write) (that|this|it) down",

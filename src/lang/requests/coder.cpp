@@ -38,11 +38,13 @@ class Splitter final {
   // The names that may follow the word at `place`, the longest first.
   std::optional<Work> Known(size_t place, const IsProject& is_project) const {
     if (!is_project) return std::nullopt;
-    size_t first = place + 1;
-    if (first + 1 < words_.size() && text::Lower(words_[first]) == projects_.article) ++first;
-    for (size_t count = std::min<size_t>(3, words_.size() - first); count > 0; --count) {
-      const std::string name = Name(first, count);
-      if (!name.empty() && is_project(name)) return Taken(place, first, count);
+    const size_t begin = place + 1;
+    const bool has_article = begin + 1 < words_.size() && text::Lower(words_[begin]) == projects_.article;
+    for (size_t first = begin; first <= begin + (has_article ? 1 : 0); ++first) {  // "The Game" may be its whole name
+      for (size_t count = std::min<size_t>(3, words_.size() - first); count > 0; --count) {
+        const std::string name = Name(first, count);
+        if (!name.empty() && is_project(name)) return Taken(place, first, count);
+      }
     }
     return std::nullopt;
   }
@@ -106,6 +108,7 @@ std::optional<core::Intent> CoderRequest(const Sentence& sentence, const IsProje
     return Status(*match, "all");
   }
   if (const auto match = words.notify_done.Find(sentence)) return Notify(*match, "done");
+  if (const auto match = words.notify_it.Find(sentence); match && is_project) return Notify(*match, "done");
   if (const auto match = words.notify_needs.Find(sentence)) return Notify(*match, "needs");
 
   if (const auto match = words.tell_in.Find(sentence)) return Request({Group(*match, "p"), Group(*match, "t")});
@@ -120,6 +123,10 @@ std::optional<core::Intent> CoderRequest(const Sentence& sentence, const IsProje
     return Request({Group(*match, "p"), words.addition(Group(*match, "v"), Group(*match, "t"))});
   }
   return std::nullopt;
+}
+
+core::Intent CoderWork(const std::string& work, const IsProject& is_project, const CoderWords& words) {
+  return Request(Splitter(work, words.projects).Split(is_project));
 }
 
 std::string NamesPattern(std::span<const std::string> names) {

@@ -35,6 +35,7 @@ struct CoderWords {
   Phrases needs;          // "wartet Claude auf mich"
   Phrases project_state;  // "wie ist der Stand bei p", of a known project alone
   Phrases notify_done;    // "sag Bescheid, wenn Claude fertig ist"
+  Phrases notify_it;      // "sag Bescheid, wenn er fertig ist", where there is an agent
   Phrases notify_needs;
   Phrases tell_in;       // "sag Claude in p: t"
   Phrases tell;          // "sag Claude, er soll r"
@@ -51,6 +52,9 @@ struct CoderWords {
 // The request's intent: "coder.status", "coder.notify" or "coder.request".
 std::optional<core::Intent> CoderRequest(const Sentence& sentence, const IsProject& is_project,
                                          const CoderWords& words);
+
+// The same for work that was clearly given to the agent, and may name a project.
+core::Intent CoderWork(const std::string& work, const IsProject& is_project, const CoderWords& words);
 
 // An expression for the agent's names. "claude" when there is none.
 std::string NamesPattern(std::span<const std::string> names);

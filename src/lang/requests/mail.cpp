@@ -1,8 +1,10 @@
 #include "lang/requests/mail.h"
 
+#include <functional>
 #include <string>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/requests/intent.h"
 
@@ -13,6 +15,11 @@ using core::Intent;
 
 std::optional<Intent> Reading(const Sentence& sentence, const MailWords& words) {
   const NameWords& names = words.questions.names;
+  if (const auto match = words.again.Find(sentence)) {
+    std::vector<std::string> features = {"full"};
+    if (match->Has("b")) features.emplace_back("bare");
+    return MakeIntent("query.mail", {{"ordinal", std::string(words.this_mail)}}, std::move(features));
+  }
   if (const auto found = FindNamed(words.any, sentence, names)) {
     return MakeIntent("query.mail", {{"scope", Scope(found->match, words.unread)}, {"person", found->person}});
   }
@@ -27,25 +34,24 @@ std::optional<Intent> Reading(const Sentence& sentence, const MailWords& words) 
   if (const auto found = FindNamed(words.latest, sentence, names)) {
     return MakeIntent("query.mail", {{"scope", "latest"}, {"person", found->person}}, {"full"});
   }
-  if (words.again.In(sentence)) {
-    return MakeIntent("query.mail", {{"ordinal", std::string(words.this_mail)}}, {"full"});
-  }
   return std::nullopt;
 }
 
 // One of a list that may hold something else than mail: then the feature is "bare".
 std::optional<Intent> OneOfList(const Sentence& sentence, const MailWords& words) {
   const bool names_mail = words.names_mail.In(sentence);
-  const auto intent = [names_mail](std::string ordinal, std::string feature) {
+  const auto intent = [names_mail](std::string ordinal, std::string feature, std::string person = "") {
     std::vector<std::string> features = {std::move(feature)};
     if (!names_mail) features.emplace_back("bare");
-    return MakeIntent("query.mail", {{"ordinal", std::move(ordinal)}}, std::move(features));
+    return MakeIntent("query.mail", {{"ordinal", std::move(ordinal)}, {"person", std::move(person)}},
+                      std::move(features));
   };
   if (const auto match = words.ordinal.Find(sentence); match && (names_mail || words.follow_up.In(sentence))) {
     return intent(Ordinal(*match), "full");
   }
-  if (const auto match = words.date.Find(sentence)) {
-    return intent(match->Has("o") ? Ordinal(*match) : std::string(words.this_mail), "date");
+  if (const auto found = FindNamed(words.date, sentence, words.questions.names)) {
+    const bool is_placed = found->match.Has("o");
+    return intent(is_placed ? Ordinal(found->match) : std::string(words.this_mail), "date", found->person);
   }
   return std::nullopt;
 }
@@ -81,18 +87,26 @@ std::optional<Intent> Writing(const Sentence& sentence, const MailWords& words) 
     return MakeIntent(capability, std::move(spans));
   };
   if (const auto found = find(words.forward)) {
-    return intent("mail.forward", *found, {{"text", Group(found->match, "rest")}});
+    const auto from = NameIn(Group(found->match, "f"), sentence, words.questions.names);
+    if (!from) return std::nullopt;
+    return intent("mail.forward", *found, {{"text", Group(found->match, "rest")}, {"from", *from}});
   }
   if (const auto found = find(words.reply)) return intent("mail.reply", *found, Said(found->match, words));
-  if (const auto match = words.reply_pronoun.Find(sentence)) {
-    Spans spans = Said(*match, words);
-    spans["pronoun"] = Group(*match, "pr");
-    return MakeIntent("mail.reply", std::move(spans), {"generic"});
-  }
-  if (const auto found = find(words.compose)) {
+  if (const auto found = find(words.reply_heard)) {
     Spans spans = Said(found->match, words);
-    spans["subject"] = Group(found->match, "s");
-    return intent("mail.compose", *found, std::move(spans));
+    spans["pronoun"] = Group(found->match, "pr");
+    std::optional<Intent> reply = intent("mail.reply", *found, std::move(spans));
+    if (reply) reply->features = {"generic"};
+    return reply;
+  }
+  for (const Phrases& compose : {std::cref(words.compose), std::cref(words.compose_open)}) {
+    if (const auto found = find(compose)) {
+      Spans spans = Said(found->match, words);
+      spans["subject"] = Group(found->match, "s");
+      std::optional<Intent> mail = intent("mail.compose", *found, std::move(spans));
+      if (mail && words.task.In(sentence)) mail->features = {"task"};
+      return mail;
+    }
   }
   return std::nullopt;
 }
@@ -145,12 +159,43 @@ std::optional<Intent> Search(const Sentence& sentence, const Match& match, const
 
 std::optional<Intent> MailRequest(const Sentence& sentence, const MailWords& words) {
   if (sentence.text().empty() || words.correction.In(sentence)) return std::nullopt;
+  if (const auto polite = words.polite.Find(sentence)) {
+    const std::string request = Format("{}{}{}", words.plain[0], Group(*polite, "rest"), words.plain[1]);
+    if (auto intent = MailRequest(sentence.Part(request), words)) return intent;
+  }
   if (const auto question = MailQuestion(sentence, words.questions)) return question;
   if (const auto reading = Reading(sentence, words)) return reading;
   if (const auto one = OneOfList(sentence, words)) return one;
   if (const auto writing = Writing(sentence, words)) return writing;
   if (const auto match = words.search.Find(sentence)) return Search(sentence, *match, words);
   return FreeMailQuestion(sentence, words.questions);
+}
+
+MailRequests::MailRequests(const MailWords& words, std::vector<std::string> mailboxes) : words_(words) {
+  std::erase(mailboxes, "");
+  if (mailboxes.empty()) return;
+  // "Im Verein", "im Vereinspostfach", "im privaten Postfach". The last word of "Such im Verein Mails …" is no part.
+  constexpr std::string_view kBox = "(?:postfach|mailkonto|konto|mailbox|inbox|account)";
+  mailbox_ = std::make_unique<const Expression>(
+      Format(R"((?i)\s+{}(?P<a>{})(?:s?-?(?:{}|mails?)|(?:e?[nmrs])?\s+{}|\s+mails?\s*[.?!]*$)?)"
+             R"((?P<end>[^\p{{L}}\p{{N}}_]|$))",
+             words.mailbox_lead, AnyOf(std::move(mailboxes)), kBox, kBox));
+}
+
+std::optional<Intent> MailRequests::Find(const Sentence& sentence) const {
+  const std::string_view text = sentence.text();
+  const std::optional<Match> named = mailbox_ != nullptr ? mailbox_->Find(text) : std::nullopt;
+  if (named) {
+    const std::string_view behind = text.substr(static_cast<size_t>((*named)["end"].data() - text.data()));
+    const std::string rest = Format("{}{}", text.substr(0, named->start()), behind);
+    std::optional<Intent> intent = MailRequest(sentence.Part(rest), words_);
+    constexpr std::string_view kReading[] = {"mail.ask", "mail.search", "query.mail"};
+    if (intent && Contains(kReading, intent->capability)) {  // what is written may name anything
+      intent->spans["account"] = Group(*named, "a");
+      return intent;
+    }
+  }
+  return MailRequest(sentence, words_);
 }
 
 }  // namespace kesp::lang::requests

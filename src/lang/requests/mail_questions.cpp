@@ -52,6 +52,9 @@ std::optional<Intent> FactQuestion(const Sentence& sentence, const MailQuestionW
 // Questions about an attachment, or about what the last mail of somebody says.
 std::optional<Intent> ContentQuestion(const Sentence& sentence, const MailQuestionWords& words) {
   const std::string whole = Whole(sentence);
+  if (const std::optional<Match> match = words.look_in_mails.Find(sentence)) {
+    return MakeIntent("mail.ask", {{"question", Group(*match, "q")}});
+  }
   if (const auto found = FindNamed(words.wants, sentence, words.names)) {
     return MakeIntent("mail.ask", {{"question", whole}, {"person", found->person}}, {"latest"});
   }
@@ -73,7 +76,7 @@ std::optional<Intent> ContentQuestion(const Sentence& sentence, const MailQuesti
 }
 
 bool IsFreeQuestion(const Sentence& sentence, const MailQuestionWords& words) {
-  if (!words.question_start.In(sentence)) return false;
+  if (!words.question_start.In(sentence) || words.no_mail.In(sentence)) return false;
   if (words.answered.In(sentence) || words.mail_word.In(sentence)) return true;
   return words.business.In(sentence) && words.named_party.In(sentence);
 }

@@ -22,6 +22,7 @@ struct MailQuestionWords {
   Phrases read_from;        // "lies die Mail von p vor", "was steht in der Mail von p"
   Phrases fact;             // "wie ist die Adresse von p, schau in den Mails nach"
   Phrases look_and_ask;     // "schau in die Mail von p und sag mir, q"
+  Phrases look_in_mails;    // "schau in meinen Mails nach, q"
   Phrases wants;            // "was will p in der letzten Mail von mir"
   Phrases look_attachment;  // "schau in den Anhang und sag mir, q"
   Phrases in_attachment;    // "was steht im Anhang"
@@ -39,6 +40,7 @@ struct MailQuestionWords {
   // A free question: it starts like one, and somebody's answer, a mail word, or something ordered from a named party
   // is asked for.
   Phrases question_start;
+  Phrases no_mail;  // in a question that only seems to ask for a mail: "Where did I put the mailbox key?"
   Phrases answered;
   Phrases business;
   Phrases named_party;

@@ -12,6 +12,8 @@ namespace {
 
 using core::Intent;
 
+constexpr std::string_view kBeforeMessage = ":,";
+
 Intent Messages(Spans spans, std::vector<std::string> features = {}) {
   return MakeIntent("query.messages", std::move(spans), std::move(features));
 }
@@ -20,6 +22,7 @@ Intent Messages(Spans spans, std::vector<std::string> features = {}) {
 std::optional<Spans> Whose(const std::string& name, const Sentence& sentence, const Identities& identities,
                            const MessageWords& words) {
   const auto is_account = [&](std::string_view phrase) { return NamesAccount(phrase, identities, words); };
+  if (IsOneOf(name, words.names.anybody)) return Spans();
   if (const auto both = words.joined.Find(sentence.Part(name))) {
     std::string person = Group(*both, "p");
     std::string account = Group(*both, "a");
@@ -53,6 +56,9 @@ std::optional<Intent> Reading(const Sentence& sentence, const Identities& identi
     const std::string account = Group(*match, "a");
     if (NamesAccount(account, identities, words)) return Messages({{"scope", "new"}, {"account", account}});
   }
+  if (const auto found = FindNamed(words.lately, sentence, words.names)) {
+    return Messages({{"scope", "recent"}, {"person", found->person}});
+  }
   if (const auto found = FindNamed(words.latest, sentence, words.names)) {
     return Messages({{"scope", "latest"}, {"person", found->person}});
   }
@@ -60,12 +66,18 @@ std::optional<Intent> Reading(const Sentence& sentence, const Identities& identi
   return std::nullopt;
 }
 
+// Of "Annas Nachricht" only who wrote it.
+std::string_view Writer(std::string_view reacted_to, const Sentence& sentence, const MessageWords& words) {
+  const std::optional<Match> message = words.whose.Find(sentence.Part(reacted_to));
+  return message ? (*message)["p"] : reacted_to;
+}
+
 std::optional<Intent> React(const Match& match, const Sentence& sentence, const MessageWords& words) {
   Spans spans = {{"emoji", Group(match, "e")}};
   if (!FindEmoji(spans["emoji"], *words.emoji)) return std::nullopt;
   if (const auto which = words.ordinal.Find(sentence.Part(match["x"]))) {
     spans["ordinal"] = Ordinal(*which);
-  } else if (const auto person = NameIn(match["x"], sentence, words.names)) {
+  } else if (const auto person = NameIn(Writer(match["x"], sentence, words), sentence, words.names)) {
     spans["person"] = *person;
   } else {
     return std::nullopt;
@@ -138,14 +150,25 @@ bool NamesAccount(std::string_view phrase, const Identities& identities, const M
 }
 
 MessageVia::MessageVia(const ViaWords& words, Identities identities) : words_(words) {
-  std::erase(identities, "");
-  if (identities.empty()) return;
-  identity_ = std::make_unique<const Expression>(R"((?i)\s+)" + words.identity_lead + "(" +
-                                                 AnyOf(std::move(identities)) + R"()(?:[^\p{L}\p{N}_]|$))");
+  Add("identity", std::move(identities));
+  Add("channel", {"whatsapp", "telegram", "signal", "sms", "matrix", "element"});
+}
+
+void MessageVia::Add(std::string_view slot, std::vector<std::string> names) {
+  std::erase(names, "");
+  if (names.empty()) return;
+  const std::string way = words_.lead + "(" + AnyOf(std::move(names)) + ")" + words_.tail;
+  ways_.push_back({slot, std::make_unique<const Expression>(R"((?i)(\s+)" + way + R"()(?:[^\p{L}\p{N}_-]|$))")});
+}
+
+// What stands before the message.
+std::string_view MessageVia::Request(const Sentence& sentence) const {
+  const std::string_view request = sentence.text().substr(0, sentence.text().find_first_of(kBeforeMessage));
+  const auto message = words_.message.Find(sentence.Part(request));
+  return message ? request.substr(0, message->start()) : request;
 }
 
 std::optional<MessageVia::Split> MessageVia::Take(const Sentence& sentence) const {
-  constexpr std::string_view kBeforeMessage = ":,";
   Split split;
   std::string_view rest = sentence.text();
   if (const auto match = words_.trailing_emoji.Find(sentence)) {
@@ -157,12 +180,14 @@ std::optional<MessageVia::Split> MessageVia::Take(const Sentence& sentence) cons
     }
   }
   split.rest = rest;
-  const std::string_view request = rest.substr(0, rest.find_first_of(kBeforeMessage));
-  if (const auto match = identity_ ? identity_->Find(request) : std::nullopt) {
-    const std::string_view identity = (*match)[1];
-    const std::string_view behind = rest.substr(static_cast<size_t>(identity.data() + identity.size() - rest.data()));
-    split.spans["identity"] = identity;
-    split.rest = text::Trim(std::string(rest.substr(0, match->start())).append(behind));
+  const std::string_view request = Request(sentence);
+  for (const Way& way : ways_) {
+    const auto match = way.expression->Find(request);
+    if (!match) continue;
+    split.spans[std::string(way.slot)] = (*match)[2];
+    split.rest = text::Trim(
+        std::string(rest.substr(0, match->start())).append(rest.substr(match->start() + (*match)[1].size())));
+    break;
   }
   if (split.spans.empty()) return std::nullopt;
   return split;

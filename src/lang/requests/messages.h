@@ -29,6 +29,7 @@ struct MessageWords {
   Phrases any;              // "gibt es neue Nachrichten von p"
   Phrases read;             // "lies alle Nachrichten von p vor"
   Phrases read_account;     // "lies die a-Nachrichten vor"
+  Phrases lately;           // "was hat p geschrieben"
   Phrases latest;           // "was hat p zuletzt geschrieben"
   Phrases again;            // "lies die zweite nochmal vor"
   Phrases react;            // "reagiere auf x mit e"
@@ -40,6 +41,7 @@ struct MessageWords {
   Phrases send_emoji;       // "schick p ein e"
 
   Phrases ordinal;   // what x may be: "die zweite Nachricht"
+  Phrases whose;     // or "ps Nachricht", "die Nachricht von p"
   Phrases question;  // a question, or what is denied, links nothing
 
   NameWords names;
@@ -58,10 +60,13 @@ std::optional<core::Intent> MessageRequest(const Sentence& sentence, const Ident
 // Whether the phrase names a messaging network or ends in one of the user's accounts.
 bool NamesAccount(std::string_view phrase, const Identities& identities, const MessageWords& words);
 
-// Parts of a message request that are no part of the message: "…, mit einem Herz", "von meinem Geschäftskonto".
+// Parts of a message request that are no part of the message: "…, mit einem Herz", "von meinem Geschäftskonto", "auf
+// WhatsApp".
 struct ViaWords {
-  Phrases trailing_emoji;     // "e" an emoji in words; "n" one that counts only by its full name
-  std::string identity_lead;  // an expression for what stands before an account
+  Phrases trailing_emoji;  // "e" an emoji in words; "n" one that counts only by its full name
+  Phrases message;         // how a message begins that stands behind no colon or comma
+  std::string lead;        // an expression for what stands before an account or a network
+  std::string tail;        // and one for what may be joined to its name
   const EmojiWords* emoji = nullptr;
 };
 
@@ -70,7 +75,7 @@ class MessageVia final {
  public:
   struct Split {
     std::string rest;
-    std::map<std::string, std::string> spans;  // "emoji" and "identity", at least one
+    std::map<std::string, std::string> spans;  // "emoji", and "identity" or "channel"; at least one
   };
 
   MessageVia(const ViaWords& words, Identities identities);
@@ -79,8 +84,16 @@ class MessageVia final {
   std::optional<Split> Take(const Sentence& sentence) const;
 
  private:
+  struct Way {
+    std::string_view slot;
+    std::unique_ptr<const Expression> expression;
+  };
+
+  void Add(std::string_view slot, std::vector<std::string> names);
+  std::string_view Request(const Sentence& sentence) const;
+
   const ViaWords& words_;
-  std::unique_ptr<const Expression> identity_;  // null without accounts
+  std::vector<Way> ways_;  // the first one that a request names counts
 };
 
 }  // namespace kesp::lang::requests

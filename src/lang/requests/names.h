@@ -18,6 +18,7 @@ inline const std::string kPerson = "(?P<p>" + kName + ")";
 struct NameWords {
   Phrases no_names;                         // what holds one of them is no name: "gestern"
   std::vector<std::string_view> followers;  // no part of the name before them: "bekommen"; in lower case
+  std::vector<std::string_view> anybody;    // who is nobody in particular: "jemand"; in lower case
 };
 
 // The name in `phrase`, without the followers and the full stop at its end; empty for an empty phrase. Nothing when it

@@ -21,9 +21,7 @@ class Call final : Grammar {
   Sentence Said() const {
     if (action_.status == core::status::kDone) return Dialled();
     if (action_.status == core::status::kRejected) return Refused();
-    if (action_.status == core::status::kError) {
-      return Say("Der Anruf{} hat nicht geklappt.", "The call{} didn't go through.", Led(" bei {}", " to {}", callee_));
-    }
+    if (action_.status == core::status::kError) return Failed();
     if (action_.status == core::status::kInbox) {
       return Say("Anrufe mache ich nur nach Rückfrage. Hab's in den Eingangskorb gelegt.",
                  "Calls need a confirmation. I put it in the inbox.");
@@ -58,6 +56,15 @@ class Call final : Grammar {
                  "Dry run: I would call{} now. Nothing is actually dialed.", callee);
     }
     return Say("Ich rufe{} an. Dein Telefon klingelt gleich.", "Calling{}. Your phone will ring in a moment.", callee);
+  }
+
+  std::string Failed() const {
+    const std::string callee = Led(" bei {}", " to {}", callee_);
+    if (action_.params.Text("failure") == "unanswered") {
+      return Say("Die Telefonanlage hat nicht geantwortet – ich weiß nicht, ob der Anruf{} zustande kommt.",
+                 "The phone server didn't answer, so I don't know whether the call{} will go through.", callee);
+    }
+    return Say("Der Anruf{} hat nicht geklappt.", "The call{} didn't go through.", callee);
   }
 
   Sentence Refused() const {

@@ -93,6 +93,10 @@ class Coder final : Grammar {
       return Say("Der Dev-Server antwortet gerade nicht – ich weiß nicht, was dort läuft.",
                  "The dev server isn't answering right now, so I don't know what's running there.");
     }
+    if (failure_ == "unanswered") {
+      return Say("Der Dev-Server hat nicht geantwortet – ich weiß nicht, ob {} den Auftrag bekommen hat.",
+                 "The dev server didn't answer, so I don't know whether {} got that.", agent_);
+    }
     return failure_ == "no_requests"
                ? Joined({NoRequests(), Say("Ich habe nichts übergeben.", "Nothing was handed over.")})
                : Say("Das hat nicht geklappt – der Dev-Server antwortet nicht. Ich habe nichts übergeben.",
@@ -154,6 +158,7 @@ class Coder final : Grammar {
       return Say("{} braucht dich in {}: Es wartet auf deine Freigabe.",
                  "{} needs you in {}: it's waiting for your approval.", agent_, project);
     }
+    if (session.state == "working") return Told(session);
     if (session.state == "failed") {
       return Say("{} ist in {} mit einem Fehler stehen geblieben.", "{} stopped with an error in {}.", agent_, project);
     }

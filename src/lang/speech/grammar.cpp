@@ -55,6 +55,12 @@ Zone Grammar::zone() const {
   return settings_.zone ? *settings_.zone : Zone::Load(language_.home_zone).value_or(Zone());
 }
 
+std::string Grammar::QuotedSentence(const std::string& text) const {
+  if (text.empty()) return "";
+  const bool has_mark = std::string_view(".!?").contains(text.back()) || text.ends_with("…");
+  return Say("„{}“{}", "“{}”{}", text, std::string(has_mark ? "" : "."));
+}
+
 std::string Grammar::Find(std::span<const Phrase> table, std::string_view kind) const {
   const auto row = std::ranges::find(table, kind, &Phrase::kind);
   return row == table.end() ? "" : std::string(german() ? row->german : row->english);

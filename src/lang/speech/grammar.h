@@ -84,6 +84,9 @@ class Grammar {
   // What a fixed table says of `kind`; empty when it has no such row.
   std::string Find(std::span<const Phrase> table, std::string_view kind) const;
 
+  // A text at the end of a sentence, which needs no full stop behind a mark of its own: „Bin da“. „Bist du da?“
+  std::string QuotedSentence(const std::string& text) const;
+
   // For what differs by more than words.
   bool german() const { return language_.german; }
 

@@ -40,6 +40,7 @@ constexpr Phrase kFailures[] = {
      "I only read and write mail for you, not here."},
     {"rate_limited", "Das Postfach bremst gerade – zu viele Anfragen.",
      "The provider is rate limiting right now – too many requests. Try again in a moment."},
+    {"too_few", "So viele Mails waren es nicht.", "There weren't that many emails."},
     {"unavailable", "Das Postfach antwortet gerade nicht.", "The mailbox isn't answering right now."},
     {"unverified", "Das schicke ich so nicht: der Empfänger oder der Verlauf passt nicht.",
      "I won't send that: the recipient or the thread doesn't match."},
@@ -79,6 +80,7 @@ class Mail final : Grammar {
     if (Is("share.self")) return Shared();
     if (Ended(kError) || Ended(kRejected)) return Failed();
     if (!written_.empty()) return Written();
+    if (Ended(kDiscarded)) return "Okay.";
     const bool is_told = Ended(kDone) || (Is("mail.ask") && Ended(kHandedOver));
     return is_told ? Sentence(TellMail(*this, action_)) : std::nullopt;
   }
@@ -97,7 +99,8 @@ class Mail final : Grammar {
                  : Say("Für {} kenne ich mehrere Adressen: {}. Welche?",
                        "I know several addresses for {}: {}. Which one?", person, Or(candidates));
     }
-    return written_.empty() || recipient_.empty() ? std::nullopt : Sentence(ReadBack());
+    if (written_.empty() || recipient_.empty()) return std::nullopt;
+    return params_.Has("failure") ? TryAgain() : ReadBack();
   }
 
  private:
@@ -126,7 +129,7 @@ class Mail final : Grammar {
     std::string why = Is("mail.ask") ? Find(kQuestionFailures, failure) : "";
     if (why.empty()) why = Find(kFailures, failure);
     if (!why.empty()) return why;
-    if (Ended(kError)) return Say("Das hat beim Postfach nicht geklappt.", "That didn't work with the mailbox.");
+    if (!Ended(kRejected)) return Say("Das hat beim Postfach nicht geklappt.", "That didn't work with the mailbox.");
     return written_.empty() ? std::nullopt : Sentence(Say("Das schicke ich so nicht.", "I won't send that."));
   }
 
@@ -145,13 +148,21 @@ class Mail final : Grammar {
     }
     if (Ended(kDraft)) return Drafted();
     if (Ended(kDiscarded)) return Say("Okay, verworfen.", "Okay, dropped.");
+    if (Ended(kHandedOver)) {
+      return Say("Das dauert gerade länger. Ich sag dir Bescheid.", "That's taking longer. I'll let you know.");
+    }
     if (!Ended(kInbox)) return std::nullopt;
+    const std::string why = params_.Has("failure") ? Failed().value_or("") + " " : "";
+    if (!recipient_.empty()) {
+      return why + Say("Die Mail an {} ist nicht rausgegangen. Ich hab sie in den Eingangskorb gelegt.",
+                       "The email to {} wasn't sent. I put it in your inbox.", recipient_);
+    }
     return params_.Has("candidates")
                ? Say("Für diese Person kenne ich mehrere Adressen. Das kläre ich lieber im Gespräch, ich hab's in den "
                      "Eingangskorb gelegt.",
                      "I know several addresses for this person; I'd rather ask in a conversation, so it's in your "
                      "inbox.")
-               : Say("Ich hab's in den Eingangskorb gelegt.", "I put it in your inbox.");
+               : why + Say("Ich hab's in den Eingangskorb gelegt.", "I put it in your inbox.");
   }
 
   std::string Drafted() const {
@@ -177,6 +188,10 @@ class Mail final : Grammar {
          Led("Betreff: „{}“.", "Subject: \"{}\".", params_.Text("subject")), Led("Text: „{}“.", "Text: \"{}\".", text),
          params_.Flag("signature") ? Say("Mit deiner Signatur.", "With your signature.") : "",
          IsForDrafts() ? Say("Als Entwurf speichern?", "Save it as a draft?") : Say("Senden?", "Send it?")});
+  }
+
+  std::string TryAgain() const {
+    return Joined({Failed().value_or(""), Say("Soll ich es noch einmal versuchen?", "Shall I try again?")});
   }
 
   // "anna at firma punkt example".

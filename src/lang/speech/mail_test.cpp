@@ -35,6 +35,15 @@ TEST(Mail, Written) {
        "I know several addresses for this person; I'd rather ask in a conversation, so it's in your inbox."},
       {Of("mail.compose", kInbox, {{"missing", "person"}}), "Ich hab's in den Eingangskorb gelegt.",
        "I put it in your inbox."},
+      {Of("mail.compose", kInbox, ToEva()),
+       "Die Mail an Eva Lang ist nicht rausgegangen. Ich hab sie in den Eingangskorb gelegt.",
+       "The email to Eva Lang wasn't sent. I put it in your inbox."},
+      {Of("mail.compose", kInbox, ToEva({{"failure", "auth"}})),
+       "Die Anmeldung beim Postfach ist abgelaufen. Die Mail an Eva Lang ist nicht rausgegangen. Ich hab sie in den "
+       "Eingangskorb gelegt.",
+       "The mailbox login has expired. The email to Eva Lang wasn't sent. I put it in your inbox."},
+      {Of("mail.compose", kHandedOver, ToEva()), "Das dauert gerade länger. Ich sag dir Bescheid.",
+       "That's taking longer. I'll let you know."},
       {Of("mail.compose", kClarify, ToEva()), "", ""},
       {Of("share.self", kDraft), "Testmodus: Das würde ich dir jetzt aufs Handy schicken.",
        "Test mode: I would send that to your phone now."},
@@ -73,9 +82,9 @@ TEST(Mail, Failures) {
 
 // After a "no", or kept for later, an action tells nothing but that.
 TEST(Mail, NoResultsOfWhatWasNotDone) {
-  for (const std::string_view capability : {"mail.ask", "mail.search", "query.mail", "share.self"}) {
+  for (const std::string_view capability : {"mail.ask", "mail.search", "query.mail"}) {
     ExpectSaid({
-        {Of(capability, kDiscarded), "Okay, verworfen.", "Okay, cancelled."},
+        {Of(capability, kDiscarded), "Okay.", "Okay."},  // nothing that was written is lost
         {Of(capability, kInbox), "Hab ich in den Eingangskorb gelegt.", "I put that in your inbox."},
     });
   }
@@ -102,6 +111,9 @@ TEST(Mail, Questions) {
        "Forward to Eva@Firma.example. Subject: \"Freitag\". Save it as a draft?"},
       {ask("mail.reply", {{"to_name", "Eva"}, {"text", letter}}), "Antwort an Eva. Text: „" + heard + " …“. Senden?",
        "Reply to Eva. Text: \"" + heard + " …\". Send it?"},
+      {ask("mail.compose", ToEva({{"failure", "timeout"}})),
+       "Das Postfach antwortet gerade nicht. Soll ich es noch einmal versuchen?",
+       "The mailbox isn't answering right now. Shall I try again?"},
       {ask("mail.compose", {two, {"person_spoken", "Eva"}}),
        "Für Eva kenne ich mehrere Adressen: Eva (a.example) oder Eva (b.example). Welche?",
        "I know several addresses for Eva: Eva (a.example) or Eva (b.example). Which one?"},

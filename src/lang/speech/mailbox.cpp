@@ -56,8 +56,9 @@ class Mailbox final : Grammar {
     const std::string sender = params_.Text("person_name");
     if (mails_.empty()) return None(scope, sender);
     if (!sender.empty()) return Say("{} von {}.", "{} from {}.", text::Capitalized(Count(mails_.size())), sender);
-    return Say("Du hast {}{}.", "You have {}{}.", Count(mails_.size(), scope),
-               Led(" und {}", " and {}", Automatic("einen Newsletter")));
+    std::vector<std::string> all = AutomaticMails("einen Newsletter");
+    all.insert(all.begin(), Count(mails_.size(), scope));
+    return Say("Du hast {}.", "You have {}.", And(all));
   }
 
   std::string None(const std::string& scope, const std::string& sender) const {
@@ -92,7 +93,8 @@ class Mailbox final : Grammar {
   std::string Found() const {
     if (mails_.empty()) return Say("Ich finde keine Mail, die passt.", "I can't find a matching email.");
     const bool has_more = params_.Int("count") > std::ssize(mails_);
-    const std::string count = (has_more ? Say("mehr als ", "more than ") : "") + Count(mails_.size());
+    const std::string kind = params_.Flag("unread") ? Scope("unread") : "";
+    const std::string count = (has_more ? Say("mehr als ", "more than ") : "") + Count(mails_.size(), kind);
     std::string said = Say("Ich finde {}.", "I found {}.", count);
     if (params_.Flag("count_only")) return said;
     if (has_more || mails_.size() > 1) said += Say(" Die neuesten:", " The newest:");
@@ -235,14 +237,16 @@ class Mailbox final : Grammar {
   }
 
   // "2 Newsletter und eine automatische Mail"; empty when there are none.
-  std::string Automatic(std::string_view one_newsletter = "ein Newsletter") const {
+  std::string Automatic() const { return And(AutomaticMails("ein Newsletter")); }
+
+  std::vector<std::string> AutomaticMails(std::string_view one_newsletter) const {
     const int64_t newsletters = params_.Int("newsletters");
     const int64_t notices = params_.Int("notices");
     std::vector<std::string> parts;
     if (newsletters == 1) parts.push_back(Say("{}", "one newsletter", one_newsletter));
     if (newsletters > 1) parts.push_back(Say("{} Newsletter", "{} newsletters", newsletters));
     if (notices > 0) parts.push_back(Count(static_cast<size_t>(notices), Say("automatische", "automatic")));
-    return And(parts);
+    return parts;
   }
 
   // "heute um 9:05", "gestern", "am Montag", "am 3. März 2025"; empty for a mail without a date.

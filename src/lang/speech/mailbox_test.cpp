@@ -30,9 +30,9 @@ TEST(Mailbox, AFewMailsAtATime) {
   const std::vector<Item> mails = {From("Eva", "Fest", "Kommst du?"), offer, From("Max"), From("Ole"), From("Ute")};
   ExpectSaid({
       {Read(mails, {{"scope", "unread"}, {"newsletters", 1}, {"notices", 1}}),
-       "Du hast 5 ungelesene Mails und einen Newsletter und eine automatische Mail. Eva: „Fest“ – Kommst du? Ida: "
+       "Du hast 5 ungelesene Mails, einen Newsletter und eine automatische Mail. Eva: „Fest“ – Kommst du? Ida: "
        "„Angebot“ – Gilt bis Freitag … Mit Anhang. Max. Soll ich weiterlesen?",
-       "You have 5 unread emails and one newsletter and one automatic email. Eva: \"Fest\" – Kommst du? Ida: "
+       "You have 5 unread emails, one newsletter and one automatic email. Eva: \"Fest\" – Kommst du? Ida: "
        "\"Angebot\" – Gilt bis Freitag … With an attachment. Max. Shall I go on?"},
       {Read(mails, {{"offset", 3}}), "Ole. Ute.", "Ole. Ute."},
       {Read(mails, {{"offset", 5}}), "", ""},

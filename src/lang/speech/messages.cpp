@@ -9,10 +9,10 @@
 namespace kesp::lang::speech {
 namespace {
 
-using core::status::kDiscarded;
 using core::status::kDone;
 using core::status::kDraft;
 using core::status::kError;
+using core::status::kHandedOver;
 using core::status::kInbox;
 using core::status::kRejected;
 
@@ -22,7 +22,8 @@ constexpr std::string_view kCapabilities[] = {"message.default", "message.link",
 
 // What tells that a message was meant for a chat: a parameter, or the kind of its failure.
 constexpr std::string_view kChatParams[] = {"ask", "endpoint", "identity_unknown", "route_missing"};
-constexpr std::string_view kChatFailures[] = {"encrypted", "no_chat", "private", "unknown_login"};
+constexpr std::string_view kChatFailures[] = {"encrypted", "no_chat",     "not_found",
+                                              "private",   "unavailable", "unknown_login"};
 
 bool IsForChats(const core::Action& action) {
   if (action.capability != "message.send") return Contains(kCapabilities, action.capability);
@@ -53,9 +54,16 @@ class Message final : Grammar {
     if (Is("query.messages")) return Read();
     if (Ended(kDone)) return Sent();
     if (Ended(kDraft)) return Drafted();
+    if (Ended(kHandedOver) && !params_.Flag("interim")) {
+      return Whole("Die Nachricht an {} ist unterwegs. Ob sie ankommt, weiß ich noch nicht.",
+                   "The message to {} is on its way. I don't know yet whether it gets there.", whom_);
+    }
+    if (Ended(kHandedOver)) {
+      return Say("Das dauert noch einen Moment. Ich sag Bescheid, wenn es geklappt hat.",
+                 "That takes another moment. I'll let you know once it has worked.");
+    }
     if (Ended(kError)) return Failed();
     if (Ended(kRejected)) return Say("Das schicke ich so nicht.", "I won't send that like this.");
-    if (Ended(kDiscarded)) return Say("Okay, verworfen.", "Okay, discarded.");
     return std::nullopt;
   }
 
@@ -69,7 +77,13 @@ class Message final : Grammar {
       return Whole("{} ist über {} nicht erreichbar. Über {} schicken?", "{} isn't reachable on {}. Send it on {}?",
                    who_, params_.Text("route_missing"), label_);
     }
-    if (ask == "route") return Whole("An {} über {}?", "To {} on {}?", who_, Or(params_.Texts("candidates")));
+    if (ask == "route") {
+      const std::string ways = Or(params_.Texts("candidates"));
+      const std::string missing = params_.Text("route_missing");
+      return missing.empty() ? Whole("An {} über {}?", "To {} on {}?", who_, ways)
+                             : Whole("{} ist über {} nicht erreichbar. Über {} schicken?",
+                                     "{} isn't reachable on {}. Send it on {}?", who_, missing, ways);
+    }
     if (Is("message.default")) {
       return Whole("{} ab jetzt immer über {} schreiben?", "Always write {} on {} from now on?", who_, label_);
     }
@@ -79,8 +93,12 @@ class Message final : Grammar {
     }
     if (Is("message.react")) {
       const std::string words = params_.Text("emoji_words");
-      return Whole("Auf die Nachricht von {} mit {} reagieren?", "React to {}'s message with {}?", who_,
-                   words.empty() ? params_.Text("emoji") : words);
+      const std::string emoji = words.empty() ? params_.Text("emoji") : words;
+      const std::string group = params_.Text("group");  // all of which sees it
+      return group.empty()
+                 ? Whole("Auf die Nachricht von {} mit {} reagieren?", "React to {}'s message with {}?", who_, emoji)
+                 : Whole("Auf die Nachricht von {} in {} mit {} reagieren?", "React to {}'s message in {} with {}?",
+                         who_, group, emoji);
     }
     if (Is("message.unlink")) return AskedToUnlink();
     return Is("message.send") ? AskedToSend() : std::nullopt;
@@ -126,6 +144,14 @@ class Message final : Grammar {
       return Is("message.default")
                  ? Whole("Über {1} erreiche ich {0} nicht.", "I can't reach {} on {}.", who_, missing)
                  : Whole("{} ist über {} nicht erreichbar.", "{} isn't reachable on {}.", who_, missing);
+    }
+    if (failure_ == "configured") {
+      return Whole("Wie ich {} schreibe, steht fest in den Einstellungen: über {}.",
+                   "The settings say how I write {}: on {}.", who_, label_);
+    }
+    const bool answers = Is("message.send") || Is("message.react") || Is("query.messages");
+    if (answers && Ended(kRejected) && failure_ == "not_found") {
+      return Say("Diese Nachricht habe ich dir gerade nicht vorgelesen.", "I haven't read you that message just now.");
     }
     if (action_.reason.starts_with("unknown emoji")) {
       return Say("Dieses Emoji kenne ich nicht.", "I don't know that emoji.");
@@ -214,22 +240,20 @@ class Message final : Grammar {
   Sentence Read() const {
     if (Ended(kDone)) return TellMessages(*this, action_, who_);
     if (!HasFailed()) return std::nullopt;
-    return Ended(kRejected) && failure_ == "not_found"
-               ? Say("Ich habe dir gerade keine Nachrichten vorgelesen.", "I haven't read you any messages just now.")
-               : Say("Die Nachrichten kann ich gerade nicht abrufen.", "I can't get your messages right now.");
+    return Say("Die Nachrichten kann ich gerade nicht abrufen.", "I can't get your messages right now.");
   }
 
   Sentence AskedToSend() const {
-    const std::string text = params_.Text("text");
+    const std::string text = QuotedSentence(params_.Text("text"));
     const std::string person = params_.Text("person");
     if (const std::string group = params_.Text("group"); !group.empty()) {
       const std::string where = group + route_;
       return person.empty() || person.starts_with("group:")
-                 ? Whole("In {}: „{}“. Senden?", "To {}: “{}”. Send it?", where, text)
-                 : Whole("An {} in {}: „{}“. Senden?", "To {} in {}: “{}”. Send it?", who_, where, text);
+                 ? Whole("In {}: {} Senden?", "To {}: {} Send it?", where, text)
+                 : Whole("An {} in {}: {} Senden?", "To {} in {}: {} Send it?", who_, where, text);
     }
-    return params_.Has("reply") ? Whole("Antwort an {}: „{}“. Senden?", "Reply to {}: “{}”. Send it?", whom_, text)
-                                : Whole("An {}: „{}“. Senden?", "To {}: “{}”. Send it?", whom_, text);
+    return params_.Has("reply") ? Whole("Antwort an {}: {} Senden?", "Reply to {}: {} Send it?", whom_, text)
+                                : Whole("An {}: {} Senden?", "To {}: {} Send it?", whom_, text);
   }
 
   Sentence Sent() const {
@@ -280,9 +304,16 @@ class Message final : Grammar {
           "In the encrypted chat with {} a device is not verified and could not read the message. I sent nothing.",
           who_);
     }
-    if (failure_ == "unavailable") {
-      return Whole("{} antwortet gerade nicht. Die Nachricht an {} ist nicht rausgegangen.",
-                   "{} isn't answering. The message to {} didn't go out.", label_, who_);
+    if (failure_ == "unavailable" && label_.empty()) {
+      return Say("Deine Chats erreiche ich gerade nicht. Ich habe nichts geschickt.",
+                 "I can't reach your chats right now. I sent nothing.");
+    }
+    if (failure_ == "timeout" || failure_ == "unavailable") {  // the answer alone may have been lost
+      return Is("message.react")
+                 ? Whole("{} antwortet gerade nicht. Ob die Reaktion an {} angekommen ist, weiß ich nicht.",
+                         "{} isn't answering. I don't know whether the reaction got through to {}.", label_, who_)
+                 : Whole("{} antwortet gerade nicht. Ob die Nachricht an {} rausgegangen ist, weiß ich nicht.",
+                         "{} isn't answering. I don't know whether the message to {} went out.", label_, who_);
     }
     if (Is("message.react")) return Say("Die Reaktion hat nicht geklappt.", "The reaction didn't work.");
     return Whole("Die Nachricht an {} ist nicht rausgegangen.", "The message to {} didn't go out.", who_);

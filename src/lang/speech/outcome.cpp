@@ -45,9 +45,9 @@ class Outcome final : Grammar {
     const std::string message = params_.Text("text");
     if (person_.empty() || message.empty()) return std::nullopt;
     const std::string channel = params_.Text("channel");
-    if (channel.empty()) return Say("An {}: „{}“. Abschicken?", "To {}: \"{}\". Send it?", person_, message);
-    return Joined({NoChannel(), Say("Per {} an {}: „{}“. Abschicken?", "Via {} to {}: \"{}\". Send it?",
-                                    Channel(channel), person_, message)});
+    if (channel.empty()) return Say("An {}: {} Abschicken?", "To {}: {} Send it?", person_, QuotedSentence(message));
+    return Joined({NoChannel(), Say("Per {} an {}: {} Abschicken?", "Via {} to {}: {} Send it?", Channel(channel),
+                                    person_, QuotedSentence(message))});
   }
 
  private:
@@ -161,6 +161,10 @@ class Outcome final : Grammar {
   }
 
   std::string Kept() const {
+    if (params_.Has("agent") && params_.Text("failure") == "unreachable") {
+      return Say("{} ist gerade nicht erreichbar. Ich hab's gespeichert.", "{} can't be reached right now. I saved it.",
+                 AgentName(action_));
+    }
     return action_.reason.starts_with("answer failed")
                ? Say("Das kann ich gerade nicht beantworten. Ich hab's in den Eingangskorb gelegt.",
                      "I can't answer that right now. I put it in your inbox.")
@@ -180,6 +184,9 @@ class Outcome final : Grammar {
   }
 
   std::string Refused() const {
+    if (params_.Text("failure") == "private") {
+      return Say("Das sage ich nur dir, nicht hier.", "I only tell you that in private.");
+    }
     const std::string no_channel = NoChannel();
     return no_channel.empty() ? Say("Das mache ich so nicht.", "I can't do that here.") : no_channel;
   }
@@ -201,6 +208,9 @@ class Outcome final : Grammar {
   std::string Dropped() const {
     if (Is("inbox")) return "";
     if (!Is("none")) return Say("Okay, verworfen.", "Okay, cancelled.");
+    if (action_.reason.starts_with("nothing waits")) {
+      return Say("Da wartet nichts mehr auf ein Ja.", "Nothing is waiting for a yes any more.");
+    }
     const bool is_final = params_.Flag("one_way");
     if (action_.reason.starts_with("fragment")) {
       return is_final ? Say("Nur ein Satzteil – nicht gespeichert.", "Only part of a sentence – not saved.")

@@ -104,6 +104,9 @@ TEST(Outcome, WhatIsNotDone) {
        "Das kann ich gerade nicht beantworten. Ich hab's in den Eingangskorb gelegt.",
        "I can't answer that right now. I put it in your inbox."},
 
+      {Of("agent.delegate", kInbox, {{"agent", "zededa"}, {"failure", "unreachable"}}),
+       "Zededa ist gerade nicht erreichbar. Ich hab's gespeichert.", "Zededa can't be reached right now. I saved it."},
+
       {Of("todo.create", kDiscarded), "Okay, verworfen.", "Okay, cancelled."},
       {Of("inbox", kDiscarded), "", ""},
       {Of("none", kDiscarded, {}, "V12: negated command"), "", ""},
@@ -139,12 +142,12 @@ TEST(Outcome, BeforeAMessageIsSent) {
     return action;
   };
   ExpectAsked({
-      {message({}), "An Mama: „Bin da“. Abschicken?", "To Mama: \"Bin da\". Send it?"},
+      {message({}), "An Mama: „Bin da“. Abschicken?", "To Mama: “Bin da”. Send it?"},
       {message({{"channel", "mail"}}), "Per Mail an Mama: „Bin da“. Abschicken?",
-       "Via email to Mama: \"Bin da\". Send it?"},
+       "Via email to Mama: “Bin da”. Send it?"},
       {message({{"channel", "sms"}, {"channel_missing", "whatsapp"}}),
        "Für Mama ist kein WhatsApp hinterlegt. Per SMS an Mama: „Bin da“. Abschicken?",
-       "Mama has no WhatsApp on file. Via SMS to Mama: \"Bin da\". Send it?"},
+       "Mama has no WhatsApp on file. Via SMS to Mama: “Bin da”. Send it?"},
       {message({{"text", ""}}), "Soll ich das so machen?", "Should I go ahead?"},
   });
 }

@@ -30,7 +30,13 @@ constexpr Phrase kSlots[] = {
 constexpr Phrase kRecipients[] = {
     {"mail.compose", "Wem soll ich schreiben?", "Who should I send it to?"},
     {"mail.forward", "An wen soll ich sie weiterleiten?", "Who should I send it to?"},
+    {"message.default", "Wen meinst du?", "Who do you mean?"},
+    {"message.mark_read", "Von wem?", "From whom?"},
+    {"message.react", "Auf wessen Nachricht?", "Whose message?"},
     {"message.send", "Wem soll ich schreiben?", "Who should I send it to?"},
+    {"message.summarize", "Von wem?", "From whom?"},
+    {"message.unlink", "Wen meinst du?", "Who do you mean?"},
+    {"query.messages", "Von wem?", "From whom?"},
     {"query.todos", "Wen meinst du?", "Who do you mean?"},
 };
 

@@ -62,13 +62,24 @@ class Received final : Grammar {
     if (chats_.empty()) return None(sender);
     const Excerpt part(chats_, params_);
     std::string said = params_.Int("offset") == 0 && chats_.size() > 1 ? Overview() : "";
-    for (const messaging::Group& chat : part.items) said = Joined({said, Chat(chat)});
+    bool was_group = false;
+    for (const messaging::Group& chat : part.items) {
+      said = Joined({said, Chat(chat, was_group)});
+      was_group = chat.endpoint.group;
+    }
     return part.has_more ? Joined({said, Say("Soll ich weiterlesen?", "Shall I go on?")}) : said;
   }
 
  private:
   std::string None(const std::string& sender) const {
-    if (!sender.empty()) return Say("Von {} ist keine Nachricht da.", "There's no message from {}.", sender);
+    if (!sender.empty()) {
+      const std::string which = scope_ == "new"      ? Say("neue ", "new ")
+                                : scope_ == "unread" ? Say("ungelesene ", "unread ")
+                                                     : "";
+      return params_.Text("person").starts_with("group:")
+                 ? Say("In {} ist keine {}Nachricht da.", "There's no {1}message in {0}.", sender, which)
+                 : Say("Von {} ist keine {}Nachricht da.", "There's no {1}message from {0}.", sender, which);
+    }
     return scope_ == "unread" ? Say("Keine ungelesenen Nachrichten.", "No unread messages.")
                               : Say("Keine neuen Nachrichten.", "No new messages.");
   }
@@ -80,10 +91,10 @@ class Received final : Grammar {
                chats_.size());
   }
 
-  std::string Chat(const messaging::Group& chat) const {
+  std::string Chat(const messaging::Group& chat, bool follows_group) const {
     if (chat.hidden > 0) return Hidden(chat);
     std::string said = chat.endpoint.group ? "In " + chat.label + ":" : "";
-    std::string network = Network(chat);
+    std::string network = Network(chat, follows_group);
     for (const messaging::Item& item : chat.items) {
       const std::string name = item.name.empty() ? Say("Jemand", "Someone") : item.name;
       said = Joined({said, Message(name + network, item), Secrets(item)});
@@ -102,10 +113,13 @@ class Received final : Grammar {
                "The encrypted chat with {} has {} I can't read yet.", chat.label, what);
   }
 
-  // For the first message where another chat has the same name; a group's names its writers alone.
-  std::string Network(const messaging::Group& chat) const {
+  // For the first message where another chat has the same name, or it would seem to stand in the group before it. A
+  // group's names its writers alone.
+  std::string Network(const messaging::Group& chat, bool follows_group) const {
     const bool is_alone = std::ranges::count(chats_, chat.label, &messaging::Group::label) == 1;
-    return is_alone || chat.endpoint.group ? "" : Led(" auf {}", " on {}", Channel(chat.endpoint.network));
+    return (is_alone && !follows_group) || chat.endpoint.group
+               ? ""
+               : Led(" auf {}", " on {}", Channel(chat.endpoint.network));
   }
 
   std::string Secrets(const messaging::Item& item) const {

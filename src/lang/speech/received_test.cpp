@@ -45,8 +45,12 @@ TEST(Received, NothingThere) {
   ExpectSaid({
       {ReadOut({}), "Keine neuen Nachrichten.", "No new messages."},
       {ReadOut({}, {{"scope", "unread"}, {"person", ""}}), "Keine ungelesenen Nachrichten.", "No unread messages."},
-      {ReadOut({}, {{"scope", "unread"}, {"person", "mama"}}), "Von Mama ist keine Nachricht da.",
+      {ReadOut({}, {{"scope", "recent"}, {"person", "mama"}}), "Von Mama ist keine Nachricht da.",
        "There's no message from Mama."},
+      {ReadOut({}, {{"scope", "new"}, {"person", "mama"}}), "Von Mama ist keine neue Nachricht da.",
+       "There's no new message from Mama."},
+      {ReadOut({}, {{"scope", "new"}, {"person", "group:chor"}, {"person_name", "Chor"}}),
+       "In Chor ist keine neue Nachricht da.", "There's no new message in Chor."},
   });
 }
 
