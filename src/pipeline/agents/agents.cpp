@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "pipeline/agents/tasks.h"
 #include "pipeline/road/dialogue.h"
@@ -62,9 +63,12 @@ Reply Agents::HandOut(Command command) const {
   }
   core::Action work = command.action;
   work.params.Set("rules", RuleFor(command.request(), parts_.rules));
-  const bool is_taken = parts.services.publish &&
-                        parts.services.publish("kesp.command.agent.delegate", command.Key(), json::ToValue(work));
-  return is_taken ? End(command, core::status::kHandedOver) : Unserved(command).value();
+  if (!parts.services.hand_out) return Unserved(command).value();
+  const Result<> taken =
+      parts.services.hand_out(command.ctx, "kesp.command.agent.delegate", command.Key(), json::ToValue(work));
+  if (taken) return End(command, core::status::kHandedOver);
+  log::Warn("work was not handed out", {{"key", command.Key()}, {"err", taken.error()}});
+  return Unserved(command).value();
 }
 
 Reply Agents::Continue(Command command) const {
@@ -90,12 +94,16 @@ Reply Agents::Talk(Command command, core::Agent& agent, std::string_view text) c
   const Result<core::AgentReply> said = agent.Send(command.ctx, conversation, text, options);
   const Answer answer =
       said ? ReadAnswer(said->text, said->question) : Answer{core::task_status::kFailed, said.error().text()};
-  const bool comes_later = said && (said->pending || answer.status == core::task_status::kRunning);
+  const bool comes_later =
+      said ? said->pending || answer.status == core::task_status::kRunning : said.error().Is<core::AnswerLost>();
   if (comes_later || !ledger_.HearNow(conversation, answer.status, answer.text)) {
     if (is_interactive) params.Set("interim", true);
     return End(command, core::status::kHandedOver);
   }
-  if (!said) return Fail(command, said.error());
+  if (!said) {
+    params.Set("failure", "unreachable");
+    return End(command, core::status::kInbox, said.error().text());
+  }
   if (answer.status == core::task_status::kFailed) {
     Reply failed = End(command, core::status::kError, "agent failed");
     failed.say = WithReason(Spoken(road_.parts(), command.request(), failed), answer.text);

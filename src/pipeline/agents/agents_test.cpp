@@ -35,6 +35,7 @@ class Zededa final : public core::Agent {
     if (meanwhile) meanwhile(ctx);
     if (!ctx.Alive()) return ctx.Alive().error();
     if (text.contains("vergiss alles")) return Error("connection refused");
+    if (text.contains("Funkloch")) return Error("connection broken", core::AnswerLost());
     for (const auto& [work, answer] : kAnswers) {
       if (!text.contains(work) || options.wait == Duration()) continue;
       return core::AgentReply{.text = std::string(answer), .question = answer.ends_with('?')};
@@ -88,7 +89,7 @@ class Talk final {
   }
 
   // What follows from a line. That is the card of an utterance, and what the device is told after "< " and a late
-  // answer, "! " and a late failure, or "+" and minutes that pass.
+  // answer, "! " and a late failure, "/" when a call has reached its own limit, or "+" and minutes that pass.
   std::string Play(std::string_view line) {
     told_.clear();
     const std::string_view rest = line.substr(1);
@@ -96,6 +97,8 @@ class Talk final {
       agents_->LateAnswer(zededa.from, "zededa", zededa.talk, rest);
     } else if (line.starts_with('!')) {
       agents_->LateFailure(zededa.from, "zededa", zededa.talk, Error(std::string(rest)));
+    } else if (line.starts_with('/')) {
+      agents_->LateFailure(zededa.from, "zededa", zededa.talk, Context().Within({}).Alive().error());
     } else if (line.starts_with('+')) {
       house.now = house.now + std::chrono::minutes(std::stoi(std::string(rest)));
       agents_->FollowUp({});
@@ -192,17 +195,27 @@ TEST(Agents, Conversations) {
         {"+1", "Zededa hat sich zu „vergleich die Angebote“ nicht gemeldet."},
         {"+1", ""},
         {"< Das zweite ist besser.", "Das zweite ist besser."}}},
+      {"work may take longer than a call, and be told in Markdown",
+       {{kCompare, kMoment},
+        {"/", ""},
+        {"Wie weit ist Zededa?", "agent.status done: Zededa ist noch an „vergleich die Angebote“ dran."},
+        {"+10", ""},
+        {"< **Das zweite** ist [besser](https://shop.example/2).", "Das zweite ist besser."}}},
       {"what has failed can still turn out well",
        {{kCompare, kMoment},
-        {"< FAILED: kein Zugriff", "Bei „vergleich die Angebote“ ist etwas schiefgegangen. Kein Zugriff"},
+        {"< FAILED: kein Zugriff", "Bei „vergleich die Angebote“ ist etwas schiefgegangen. Kein Zugriff."},
         {"< FAILED: kein Zugriff", ""},
-        {"! connection lost", ""},
+        {"! connection refused", ""},
         {"< Das zweite ist besser.", "Das zweite ist besser."},
         {"< ", ""},
-        {"Sag Zededa: vergiss alles", "agent.delegate error: Das hat nicht geklappt."},
-        {"Sag Zededa: such ein Boot", "agent.delegate error: Das hat nicht geklappt. Kein Hafen"},
+        {"Sag Zededa: such ein Boot", "agent.delegate error: Das hat nicht geklappt. Kein Hafen."},
         {"Sag Zededa: such ein Rad", kMoment},
         {"< ", "Bei „such ein Rad“ ist etwas schiefgegangen."}}},
+      {"what has only lost its answer is asked about",
+       {{"Sag Zededa: such im Funkloch", "agent.delegate handed_over: Moment, ich frag Zededa."},
+        {"+10", ""},
+        {"! connection refused", ""},
+        {"< Nichts.", "Nichts."}}},
       {"who says goodbye is waited for no more",
        {{"Sag Zededa: such ein Hotel", kWhere},
         {"Danke", "agent.reply done: Okay."},
@@ -247,6 +260,12 @@ TEST(Agents, SendMessages) {
          "message.send clarify: Für Carla ist kein Telegram hinterlegt. Per WhatsApp an Carla: „bin da“. Abschicken?"},
         {"Ja", "message.send done: Nachricht an Carla per WhatsApp geschickt."}}},
       {"no channel reaches them", {{"Schreib Ben: bin da", "message.send done: Nachricht an Ben geschickt."}}},
+      {"when its answer is lost, nobody knows yet",
+       {{"Schreib Carla: bin im Funkloch", "message.send draft: Per WhatsApp an Carla: „bin im Funkloch“. Abschicken?"},
+        {"Ja", kWaits},
+        {"+2", ""},
+        {"! connection refused", ""},
+        {"+1", "Zededa hat die Nachricht an Carla nicht bestätigt. Ob sie raus ist, weiß ich nicht."}}},
       {"a receipt comes late, and none for the same message after it",
        {{"Schreib Carla: komme", "message.send draft: Per WhatsApp an Carla: „komme“. Abschicken?"},
         {"Ja", kWaits},
@@ -362,13 +381,27 @@ TEST(Agents, TakeAnswersButNoWorkFromStrangers) {
   }
 }
 
-TEST(Agents, LoseNoWordsAtTheStop) {
+TEST(Agents, KeepWhatDoesNotReachThem) {
+  constexpr std::string_view kSaved = "inbox: Zededa ist gerade nicht erreichbar. Ich hab's gespeichert.";
+  const std::vector<std::string> said = {"Sag Zededa: vergiss alles", "Sag Zededa: such ein Hotel",
+                                         "Sag Zededa: such ein Hotel vergiss alles", "Sag Zededa: vergleich"};
   Talk talk;
+  EXPECT_EQ(talk.Play(said[0]), Format("agent.delegate {}", kSaved));
+
+  talk.Play(said[1]);
+  EXPECT_EQ(talk.Play("vergiss alles"), Format("agent.reply {}", kSaved)) << "with what led to it";
+
   Cancellation call{{}};
   talk.zededa.meanwhile = [&](const Context&) { call.Cancel(); };
-  const core::Card card = talk.house.Handle(talk.house.Request("Sag Zededa: such ein Hotel"), call.context());
-  EXPECT_EQ(Told(card), "agent.delegate inbox: Hab ich in den Eingangskorb gelegt.");
-  EXPECT_EQ(talk.kept, std::vector<std::string>{"Sag Zededa: such ein Hotel"});
+  EXPECT_EQ(Told(talk.house.Handle(talk.house.Request(said[1]), call.context())), Format("agent.delegate {}", kSaved))
+      << "at the stop";
+
+  talk.zededa.meanwhile = nullptr;
+  talk.Play(said[3]);
+  EXPECT_EQ(talk.Play("! connection refused"),
+            "Bei „vergleich“ ist etwas schiefgegangen. Hab ich in den Eingangskorb gelegt.");
+  EXPECT_EQ(talk.house.cards().Card(talk.last.id)->status, core::status::kInbox);
+  EXPECT_EQ(talk.kept, (std::vector<std::string>{said[0], said[2], said[1], said[3]}));
 }
 
 TEST(Agents, AreToldTheRules) {
@@ -416,9 +449,10 @@ TEST(Agents, MayBeOnTheBus) {
   for (const bool is_there : {true, false}) {
     std::vector<std::string> published;
     House house([&](Parts& parts) {
-      parts.services.publish = [&, is_there](std::string subject, std::string id, const json::Value& work) {
-        if (subject.starts_with("kesp.command")) published.push_back(id + work["params"]["text"].TextOrEmpty());
-        return is_there;
+      parts.services.hand_out = [&, is_there](const Context&, std::string_view subject, const std::string& id,
+                                              const json::Value& work) -> Result<> {
+        published.push_back(Format("{} {} {}", subject, id, work["params"]["text"].TextOrEmpty()));
+        return is_there ? Result<>() : Error("away");
       };
     });
     store::TaskRegister tasks;
@@ -426,7 +460,7 @@ TEST(Agents, MayBeOnTheBus) {
     const core::Card card = house.Handle(house.Request("Sag Zededa: such ein Hotel"));
     EXPECT_EQ(Told(card), is_there ? "agent.delegate handed_over: Ich geb das an Zededa. Ich sag Bescheid."
                                    : "agent.delegate inbox: Hab ich in den Eingangskorb gelegt.");
-    EXPECT_EQ(published, std::vector<std::string>{"r1#0such ein Hotel"});
+    EXPECT_EQ(published, std::vector<std::string>{"kesp.command.agent.delegate r1#0 such ein Hotel"});
   }
 }
 

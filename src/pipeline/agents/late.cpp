@@ -40,13 +40,20 @@ void Agents::LateAnswer(const core::Request& request, std::string_view agent, st
 
 void Agents::LateFailure(const core::Request& request, std::string_view agent, std::string_view conversation,
                          const Error& error) const {
+  // We have ended the call ourselves, or lost its answer. The agent may still be at it, and is asked when the task is
+  // overdue.
+  if (error.Is<DeadlinePassed>() || error.Is<Cancelled>() || error.Is<core::AnswerLost>()) return;
   const auto turn = turns_.Lock({}, std::string(conversation));
   const std::optional<core::Task> task = ledger_.Find(conversation);
   if (!task) return Tell(request, {.say = SpokenState(Lost(request, agent), request)});
-  if (!core::IsOpen(*task)) return;
+  if (!core::IsOpen(*task) || task->asked) return;  // a question that does not arrive says nothing of the work
   const std::optional<core::Task> failed = ledger_.Hear(conversation, task_status::kFailed, error.text());
   if (!failed) return;
-  if (failed->kind != "message") return Tell(request, {.say = SpokenState(*failed, request)});
+  if (failed->kind != "message") {
+    core::Action work = {.capability = "agent.delegate", .status = core::status::kInbox, .reason = error.text()};
+    std::string say = Format("{} {}", SpokenState(*failed, request), Spoken(road_.parts(), request, {.action = work}));
+    return Settle(*failed, std::move(work), std::move(say));
+  }
   core::Action message = MessageOf(*failed);
   message.status = core::status::kError;
   message.reason = Broken(error);

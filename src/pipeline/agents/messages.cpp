@@ -9,16 +9,6 @@
 namespace kesp::pipeline {
 namespace {
 
-// A message that asks for less care than the channels do is only prepared.
-void Restrain(core::Decision& decision, const core::MessageLevel& least, bool interactive) {
-  constexpr std::string_view kLevels = "SVJE";  // the most careful last
-  const bool may_go = decision.verdict == core::Verdict::kExecute || decision.verdict == core::Verdict::kExecuteMarked;
-  if (!may_go || kLevels.find(decision.level) >= kLevels.find(least)) return;
-  decision.verdict = core::Verdict::kDraft;
-  decision.level = interactive ? least : "E";
-  decision.rules.push_back("channel_min_" + least);
-}
-
 // "V" reads a message out while it leaves. What an agent has been told cannot be stopped any more, so it asks first.
 core::MessageLevel LeastLevel(const core::Channels& channels) {
   core::MessageLevel least = channels.MinLevel();
@@ -75,7 +65,8 @@ std::optional<Reply> Agents::Prepare(Command message) const {
     decision.rules.emplace_back("H7");
     if (message.interactive()) AskFirst(decision);
   }
-  Restrain(decision, route->missing.empty() ? LeastLevel(*parts_.channels) : "J", message.interactive());
+  const core::MessageLevel least = route->missing.empty() ? LeastLevel(*parts_.channels) : "J";
+  Restrain(decision, least, "channel_min_", message.interactive());
   return road_.Conclude(message, decision);
 }
 
@@ -98,7 +89,8 @@ Reply Agents::Send(Command message) const {
   options.voice = false;
   const std::string order = parts_.channels->Instruction(*route, text, task.id);
   const Result<core::AgentReply> said = Find(route->agent)->Send(message.ctx, task.conversation, order, options);
-  if (said && said->pending) return End(message, core::status::kHandedOver);
+  const bool comes_later = said ? said->pending : said.error().Is<core::AnswerLost>();
+  if (comes_later) return End(message, core::status::kHandedOver);
   const std::optional<Receipt> receipt = said ? ReceiptIn(said->text) : Receipt{.text = Broken(said.error())};
   if (!receipt) {
     ledger_.Doubt(task.conversation, said->text);

@@ -1,9 +1,12 @@
 #include "pipeline/agents/orders.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <utility>
 
 #include "base/language.h"
 #include "base/text.h"
+#include "models/speakable.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -50,6 +53,12 @@ const Wording& WordingFor(const core::Request& request) { return IsEnglish(reque
 std::string_view Plain(std::string_view text, std::string_view marks) {
   const size_t start = std::min(text.find_first_not_of(marks), text.size());
   return text.substr(start, text.find_last_not_of(marks) + 1 - start);
+}
+
+// Agents write Markdown even when told not to. An answer that is nothing but a link stays one.
+std::string ForEars(std::string_view answer) {
+  std::string spoken = models::Speakable(answer, SIZE_MAX);
+  return spoken.empty() ? std::string(answer) : spoken;
 }
 
 }  // namespace
@@ -116,9 +125,11 @@ std::optional<std::string_view> Behind(std::string_view answer, std::string_view
 Answer ReadAnswer(std::string_view answer, bool asks) {
   answer = text::Trim(answer);
   if (answer.empty()) return {core::task_status::kFailed, ""};
-  if (const auto news = Behind(answer, "WORKING")) return {core::task_status::kRunning, std::string(*news)};
-  if (const auto reason = Behind(answer, "FAILED")) return {core::task_status::kFailed, std::string(*reason)};
-  return {asks || answer.ends_with('?') ? core::task_status::kWaiting : core::task_status::kDone, std::string(answer)};
+  if (const auto news = Behind(answer, "WORKING")) return {core::task_status::kRunning, ForEars(*news)};
+  if (const auto reason = Behind(answer, "FAILED")) return {core::task_status::kFailed, ForEars(*reason)};
+  std::string spoken = ForEars(answer);
+  asks = asks || spoken.ends_with('?');
+  return {asks ? core::task_status::kWaiting : core::task_status::kDone, std::move(spoken)};
 }
 
 std::string WithReason(std::string_view failure, std::string_view reason) {

@@ -40,7 +40,8 @@ std::string AsksBack(std::string_view agent, const core::Request& request);
 // otherwise. Agents may write it in Markdown.
 std::optional<std::string_view> Behind(std::string_view answer, std::string_view word);
 
-// An answer: what it makes of its task, and what it says behind the word for that, as in "FAILED: no access".
+// An answer: what it makes of its task, and what it says behind the word for that, as in "FAILED: no access", fit to be
+// read aloud.
 struct Answer {
   core::TaskStatus status;
   std::string text;

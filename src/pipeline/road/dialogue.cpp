@@ -10,11 +10,13 @@
 #include "base/text.h"
 #include "capability/capability.h"
 #include "pipeline/road/filling.h"
+#include "pipeline/road/history.h"
 #include "pipeline/road/outward.h"
 #include "pipeline/words/answer.h"
 #include "pipeline/words/choice.h"
 #include "pipeline/words/guards.h"
 #include "pipeline/words/phrases.h"
+#include "pipeline/words/reported.h"
 #include "pipeline/words/sentence.h"
 #include "pipeline/words/slots.h"
 #include "pipeline/words/token.h"
@@ -29,6 +31,11 @@ constexpr char kAskedAgain[] = "asked_again";
 // In a context: what AllSaid gives.
 struct Dialogue {
   std::string said;
+};
+
+// In a context: the question that a new request closed.
+struct Closed {
+  std::shared_ptr<const core::Question> question;
 };
 
 // Takes the question out of the device's session. No when somebody else was quicker.
@@ -66,6 +73,34 @@ std::string Shared(std::span<const core::Choice> choices) {
                                 [&](const core::Choice& choice) { return Contains(text::Words(choice.label), word); });
   });
   return text::Join(std::vector<std::string>(shared.begin(), shared.end()), " ");
+}
+
+// Whether the question is about what only its owner may hear, or send to others.
+bool IsPrivate(const core::Question& question) {
+  constexpr std::string_view kPrivate[] = {"call.",      "coder.",         "mail.", "message.",
+                                           "query.mail", "query.messages", "share."};
+  const bool is_list = question.intent.capability == "system.next";
+  const std::string_view about = is_list ? question.action.capability : question.intent.capability;
+  return std::ranges::any_of(kPrivate, [&](std::string_view start) { return about.starts_with(start); });
+}
+
+// Whether it is less known who speaks than it was for the question, or more people hear it. Where a device has one
+// speaker for all that is said, nobody is a stranger.
+bool IsStranger(const core::Request& request, const core::Request& asked) {
+  return (request.speaker.empty() && !asked.speaker.empty()) || (request.room_public && !asked.room_public);
+}
+
+// Whether something is to be done once the question has its answer. An offer to tell more is not missed.
+bool Waits(const core::Question& question, const capability::Catalog& catalog) {
+  const auto known = catalog.find(question.intent.capability);
+  return known != catalog.end() && known->second.risk != capability::risk::kRead &&
+         known->second.risk != capability::risk::kSystem;
+}
+
+// Whether nobody found a command in the utterance that led to this.
+bool IsNoCommand(const Reply& reply) {
+  constexpr std::string_view kNone[] = {"chat.reply", "inbox", "none"};
+  return !reply.question && Contains(kNone, reply.action.capability);
 }
 
 // With these words people leave an agent.
@@ -113,13 +148,27 @@ class Listener final {
     return std::nullopt;
   }
 
+  // Whether somebody speaks who may not hear what the question is about. A no does no harm, and the owner's own may not
+  // be recognised.
+  bool HearsStranger() const {
+    return IsPrivate(question_) && IsStranger(request_, question_.request) && answer_ != Answer::kNo && !Ends();
+  }
+
+  // Nothing for a request of their own.
+  std::optional<Reply> Refuse() const {
+    if (!MayAnswer()) return std::nullopt;
+    return {{.action = {.capability = "none",
+                        .params = {{"failure", "private"}},
+                        .status = core::status::kRejected,
+                        .reason = "only for the owner, not from a public room"}}};
+  }
+
   // Nothing for a new request.
   std::optional<Reply> Hear(core::Card& card) {
     card.path = core::path::kSystem;
     if (heard_.capability == "system.repeat") return SayAgain();
-    const bool ends = heard_.capability == "system.stop" || heard_.capability == "system.cancel";
-    if (agent_waits_) return ends || SaysGoodbye() ? Ended() : ToAgent(card);
-    if (answer_ == Answer::kNo || ends) return list_goes_on_ ? Ended() : Dropped("cancelled in dialog");
+    if (agent_waits_) return Ends() || SaysGoodbye() ? Ended() : ToAgent(card);
+    if (answer_ == Answer::kNo || Ends()) return list_goes_on_ ? Ended() : TurnedDown();
     if (list_goes_on_) {
       const bool is_mail = question_.action.capability == "query.mail";  // "Die nächste" is one of them
       const bool goes_on = answer_ == Answer::kYes || (heard_.capability == "system.next" && !is_mail);
@@ -147,6 +196,15 @@ class Listener final {
     return heard_.capability.starts_with("query.") || words::IsClearQuestion(request_.text, *language_.words);
   }
   bool IsRequest() const { return IsCommand() || Asks(); }
+  bool Ends() const { return heard_.capability == "system.stop" || heard_.capability == "system.cancel"; }
+
+  // Whether the utterance is about the question, as far as its words tell.
+  bool MayAnswer() const {
+    if (heard_.capability == "system.repeat" || heard_.capability == "system.next") return true;
+    if (IsRequest()) return false;
+    const bool puts_right = words::BehindNo(request_.text).size() < request_.text.size();  // "Nein, an Ben"
+    return answer_ != Answer::kOther || !question_.slot.empty() || puts_right;
+  }
 
   bool SaysGoodbye() const {
     static const words::Phrases goodbyes(kGoodbyes);
@@ -174,10 +232,10 @@ class Listener final {
   }
 
   Reply SayAgain() const {
-    Reply reply{.action = {.capability = "system.repeat", .status = core::status::kDone}, .question = question_};
-    std::string_view before = ctx_.Get<core::Session>()->last_spoken;
-    if (before.ends_with(question_.text)) before.remove_suffix(question_.text.size());
-    reply.say = text::Trim(before);
+    Reply reply = pipeline::SayAgain(road_.Begin(ctx_, heard_));
+    if (reply.say.ends_with(question_.text)) reply.say.resize(reply.say.size() - question_.text.size());
+    reply.say = text::Trim(reply.say);
+    reply.question = question_;
     return reply;
   }
 
@@ -185,6 +243,15 @@ class Listener final {
     return {.action = {.capability = question_.intent.capability,
                        .status = core::status::kDiscarded,
                        .reason = std::move(reason)}};
+  }
+
+  // Where there was one choice alone, domains learn which one it is not.
+  Reply TurnedDown() const {
+    Reply reply = Dropped("cancelled in dialog");
+    if (answer_ != Answer::kNo || question_.choices.size() != 1) return reply;
+    reply.action.params.Set("person", question_.action.params.Text("person"));
+    reply.action.params.Set(question_.slot, question_.choices.front().value);
+    return reply;
   }
 
   Reply Ended() const {
@@ -247,15 +314,28 @@ class Listener final {
 
   // "Nein, an Ben", "Schreib lieber: …"
   std::optional<Reply> PutRight() const {
+    if (std::optional<Reply> reply = PutRightByDomain()) return reply;
     if (!words::Said(question_.intent, "text").empty()) {
       std::string text = SaidAgain("text");
-      if (text.empty()) text = words::Dictated(words::BehindNo(request_.text));
+      const std::string_view instead = words::BehindNo(request_.text);
+      if (text.empty()) text = words::Dictated(instead);
+      if (text.empty() && words::LeadingClause(instead, *language_.words)) text = instead;  // "Nein, dass ich komme"
       if (!text.empty()) return With("text", text);
     }
-    if (IsRequest() || words::Said(question_.intent, "person").empty()) return std::nullopt;
+    if (IsRequest()) return std::nullopt;
+    if (words::Said(question_.intent, "person").empty()) return std::nullopt;
     const std::string name = NameFrom(road_, Waiting(), request_.text);
     const bool is_meant = name != text::Trim(request_.text);  // "Ben" alone may be anything
     return name.empty() || !is_meant ? std::nullopt : std::optional(With("person", name));
+  }
+
+  std::optional<Reply> PutRightByDomain() const {
+    for (const std::unique_ptr<Domain>& domain : road_.domains()) {
+      if (!Contains(domain->Capabilities(), question_.intent.capability)) continue;
+      std::optional<core::Intent> intent = domain->PutRight(Waiting(), words::BehindNo(request_.text));
+      if (intent) return road_.Handle(Begin(*std::move(intent)));
+    }
+    return std::nullopt;
   }
 
   std::optional<Reply> Chosen() {
@@ -269,10 +349,12 @@ class Listener final {
     if (!pick.choice && IsCommand()) return std::nullopt;
     if (!pick.choice) pick = words::PickCandidate(request_.text, choices, ReadOutOf(question_));
     if (pick.choice) return With(choices[*pick.choice]);
+    if (std::optional<Reply> reply = PutRightByDomain()) return reply;
     if (const std::string known = pick.several ? "" : Known(); !known.empty()) return With(question_.slot, known);
     if (question_.slot == "target" && !pick.several) {  // "Im Büro" tells which lamp
       if (const std::string area = AreaFrom(road_, Waiting(), request_.text); !area.empty()) return With("area", area);
     }
+    if (std::optional<Reply> reply = PutRightByDomain()) return reply;
     if (pick.unclear || answer_ == Answer::kUnclear) return Unclear();
     return std::nullopt;
   }
@@ -282,7 +364,8 @@ class Listener final {
     if (const std::string said = SaidAgain(slot); !said.empty()) return With(slot, said);
     const bool is_no_title = Asks() || words::IsSmallTalk(request_.text, 0);  // "Wie spät ist es?", "Guten Morgen"
     if (slot == "title" && is_no_title) return std::nullopt;
-    const bool is_message = question_.intent.capability == "message.send" && slot == "text";
+    const std::string_view asking = question_.intent.capability;
+    const bool is_message = slot == "text" && (asking == "message.send" || asking.starts_with("mail."));
     if (words::TakesDictation(question_)) {
       if (answer_ == Answer::kYes && !is_message) return Unclear();
       if (const std::string_view text = words::Dictated(request_.text); is_message && !text.empty()) {
@@ -366,17 +449,39 @@ Context WithoutNo(const Context& ctx) {
   return ctx.With(std::move(request));
 }
 
+// Whoever says yes to a question that a command has closed believes that it still waits. In a conversation since then
+// it is meant for that.
+std::optional<Reply> TooLate(const Parts& parts, const core::Request& request, const core::Session& session) {
+  const core::Question* const closed = session.closed.get();
+  if (closed == nullptr || !session.history.empty()) return std::nullopt;
+  const bool wanted_yes = closed->slot.empty() || closed->choices.size() == 1;
+  const Answer answer = words::ReadAnswer(request.text, *closed, *parts.LanguageOf(request).words);
+  if (!wanted_yes || answer != Answer::kYes) return std::nullopt;
+  return {{.action = {.capability = "none",
+                      .status = core::status::kDiscarded,
+                      .reason = "nothing waits: another command came first"}}};
+}
+
 }  // namespace
 
 std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card) {
   core::Session session = *ctx.Get<core::Session>();
   const std::shared_ptr<const core::Question> question = std::exchange(session.question, nullptr);
-  if (question == nullptr) return std::nullopt;
+  if (question == nullptr) {
+    std::optional<Reply> late = TooLate(road.parts(), *ctx.Get<core::Request>(), session);
+    if (late) card.path = core::path::kSystem;
+    return late;
+  }
   Listener listener(road, ctx, *question);
   if (listener.HearsNoise()) return std::nullopt;
   if (std::optional<Reply> silenced = listener.Silence()) {
     card.path = core::path::kSystem;
     return silenced;
+  }
+  if (listener.HearsStranger()) {
+    std::optional<Reply> refused = listener.Refuse();
+    if (refused) card.path = core::path::kSystem;
+    return refused;
   }
   const bool is_open = Take(road.parts(), *ctx.Get<core::Request>(), question);
   const Context closed = ctx.With(std::move(session));
@@ -387,7 +492,29 @@ std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card) 
   ctx = closed.With(Dialogue{Format("{} {}", question->said, ctx.Get<core::Request>()->text)});
   std::optional<Reply> reply = listener.Hear(card);
   if (!reply) ctx = WithoutNo(closed);
+  if (!reply && Waits(*question, road.parts().catalog)) ctx = ctx.With(Closed{question});
   return reply;
+}
+
+void TakeUpQuestion(const Parts& parts, Context& ctx, std::vector<Reply>& replies, core::Card& card) {
+  const auto* const closed = ctx.Get<Closed>();
+  if (closed == nullptr) return;
+  const std::shared_ptr<const core::Question> question = closed->question;
+  bool is_open = std::ranges::all_of(replies, IsNoCommand);
+  parts.sessions.Update(core::SessionKey(*ctx.Get<core::Request>()), parts.now(), [&](core::Session& session) {
+    is_open = is_open && session.question == nullptr;
+    (is_open ? session.question : session.closed) = question;
+  });
+  if (!is_open) return;
+  // It keeps its end, or a television would have it asked for ever.
+  core::Session session = *ctx.Get<core::Session>();
+  session.question = question;
+  ctx = ctx.With(std::move(session));
+  card.question = question->text;
+  replies.push_back({.action = {.capability = question->intent.capability,
+                                .status = core::status::kClarify,
+                                .reason = "no command: asked once more"},
+                     .say = question->text});
 }
 
 std::string AllSaid(const Context& ctx) {

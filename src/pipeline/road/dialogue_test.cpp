@@ -124,6 +124,7 @@ constexpr std::string_view kAskedToSend = "message.send clarify: An Anna: „bin
 constexpr std::string_view kSent = "message.send done: Nachricht an Anna geschickt.";
 constexpr std::string_view kUnsent = "message.send discarded: Okay, verworfen.";
 constexpr std::string_view kInbox = "inbox inbox: Hab ich in den Eingangskorb gelegt.";
+constexpr std::string_view kTooLate = "none discarded: Da wartet nichts mehr auf ein Ja.";
 
 TEST(Dialogue, AnswersACommand) {
   constexpr std::string_view kWhichPeter = "message.send clarify: Meinst du Peter Alt oder Peter Neu?";
@@ -146,7 +147,23 @@ TEST(Dialogue, AnswersACommand) {
         {"Ja, ruf sie an", kUnsent},
         {"Ja", kNothing}}},
       {"another command closes the question",
-       {{"Schreib Anna: bin da", kReadBack}, {"Licht an", "device.on done: Okay."}, {"Ja", kNothing}}},
+       {{"Schreib Anna: bin da", kReadBack},
+        {"Licht an", "device.on done: Okay."},
+        {"Ja", kTooLate},
+        {"Schreib Anna: bin da", kReadBack},
+        {"Ja", kSent}}},
+      {"what is no command does not",
+       {{"Schreib Anna: bin da", kReadBack},
+        {"Ändere den Text",
+         "inbox inbox, message.send clarify: Hab ich in den Eingangskorb gelegt. An Anna: „bin da“. Abschicken?"},
+        {"Und dann noch",
+         "none discarded, message.send clarify: Da kam nur ein Satzteil an. An Anna: „bin da“. "
+         "Abschicken?"},
+        {"Wie hoch ist der Eiffelturm?",
+         "chat.reply done, message.send clarify: Das kann ich nicht beantworten. Ich kann dir aber Termine, To-dos und "
+         "Erinnerungen sagen, Geräte schalten oder etwas notieren. An Anna: „bin da“. Abschicken?"},
+        {"Ja", kSent},
+        {"Ja", kNothing}}},
       {"a yes does not tell which",
        {{"Schreib Peter: bin da", kWhichPeter},
         {"Ja", kWhichPeter},
@@ -165,7 +182,7 @@ TEST(Dialogue, AnswersACommand) {
         {"Schick ab.", kSent}}},
       {"the words are put right",
        {{"Schreib Anna", kWhat},
-        {"Schreib ihr, dass ich später komme", "message.send draft: An Anna: „Ich komme später.“. Abschicken?"},
+        {"Schreib ihr, dass ich später komme", "message.send draft: An Anna: „Ich komme später.“ Abschicken?"},
         {"Nein, schreib: bin da", kReadBack},
         {"Nein, mach das Licht an", "device.on done: Okay."}}},
       {"who needs a moment, or did not listen, can still answer",
@@ -182,15 +199,16 @@ TEST(Dialogue, AnswersACommand) {
         {"Neue Aufgabe", "todo.create clarify: Was genau?"},
         {"Was muss ich noch machen?", "query.todos done: Du hast ein offenes To-do. Als Nächstes: „Brot kaufen“."}}},
       {"no to-do is called like a greeting",
-       {{"Neue Aufgabe", "todo.create clarify: Was genau?"}, {"Guten Morgen!", kNothing}}},
+       {{"Neue Aufgabe", "todo.create clarify: Was genau?"},
+        {"Guten Morgen!", "none discarded, todo.create clarify: Was genau?"}}},
       {"one thing after the other is asked for",
        {{"Erinnere mich", "reminder.create clarify: Was genau?"},
         {"An die Wäsche", "reminder.create clarify: Wann?"},
         {"um 15 Uhr", "reminder.create done: Ich erinnere dich heute um 15 Uhr."}}},
       {"a name comes with fillers",
        {{"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
-        {"Erzähl mir einen Witz", kInbox},
-        {"Schreib ihr", "message.send clarify: Wem soll ich schreiben?"},
+        {"Erzähl mir einen Witz",
+         "inbox inbox, message.send clarify: Hab ich in den Eingangskorb gelegt. Wem soll ich schreiben?"},
         {"Kathrin", "message.send clarify: Wem soll ich schreiben?"},
         {"Äh, an Anna bitte", kReadBack}}},
       {"day and hour are one time",
@@ -214,7 +232,9 @@ TEST(Dialogue, AnswersACommand) {
         {"später", kWhen},
         {"um 18 Uhr", "event.create done: Termin heute um 18 Uhr eingetragen."}}},
       {"what is no time is a new request",
-       {{"Termin beim Friseur", kWhen}, {"Mach es gemütlich", kInbox}, {"um 9", kInbox}}},
+       {{"Termin beim Friseur", kWhen},
+        {"Mach es gemütlich", "inbox inbox, event.create clarify: Hab ich in den Eingangskorb gelegt. Wann?"},
+        {"Am Samstag um 9", kAtNine}}},
       {"the words of one choice alone are no command",
        {{"Der Timer kann weg", "clock.cancel clarify: Welchen?"},
         {"Timer über 25 Minuten", "clock.cancel done: 2"},
@@ -245,7 +265,7 @@ TEST(Dialogue, AnswersACommand) {
   const Dialogue english[] = {
       {"in English",
        {{"Text Anna", "message.send clarify: What should I say?"},
-        {"I'm here", "message.send draft: To Anna: \"I'm here\". Send it?"},
+        {"I'm here", "message.send draft: To Anna: “I'm here”. Send it?"},
         {"Yes, send it.", "message.send done: Message sent to Anna."},
         {"New appointment with Ben", "event.create clarify: When?"},
         {"Say that again", "system.repeat done: When?"},
@@ -253,7 +273,10 @@ TEST(Dialogue, AnswersACommand) {
         {"make it 3 pm", "event.create done: Added to your calendar tomorrow at 3 PM."},
         {"Text Anna", "message.send clarify: What should I say?"},
         {"Hold on", kNothing},
-        {"Never mind", "message.send discarded: Okay, cancelled."}}},
+        {"Never mind", "message.send discarded: Okay, cancelled."},
+        {"Text Anna: I'm here", "message.send draft: To Anna: “I'm here”. Send it?"},
+        {"Lights on", "device.on done: Okay."},
+        {"Yes, send it", "none discarded: Nothing is waiting for a yes any more."}}},
   };
   Expect("en", english);
 }
@@ -298,7 +321,7 @@ TEST(Dialogue, KeepsNoAnswerToNothing) {
   Expect("de", dialogues);
 }
 
-// Whoever stands there may answer, and it stays Anna's message.
+// Whoever lives there may answer, and it stays Anna's message.
 TEST(Dialogue, AnybodyMayAnswer) {
   class Postman final : public Domain {
    public:
@@ -321,6 +344,42 @@ TEST(Dialogue, AnybodyMayAnswer) {
   yes.speaker = "carla";
   EXPECT_EQ(house.Handle(yes).speaker, "carla");
   EXPECT_EQ(sent, "from anna to Ben");
+}
+
+TEST(Dialogue, NoStrangerAnswersForTheOwner) {
+  constexpr std::string_view kNotHere = "none rejected: Das sage ich nur dir, nicht hier.";
+  constexpr std::string_view kLight = "device.on done: Okay.";
+  struct Said {
+    std::string_view speaker;  // empty for a voice that nobody knows
+    std::string_view text;
+    std::string_view card;
+    bool room_public = false;
+  };
+  const std::vector<Said> dialogues[] = {
+      {{"anna", "Schreib Ben: bin da", "message.send draft: An Ben: „bin da“. Abschicken?"},
+       {"", "Ja", kNotHere},
+       {"", "Wie bitte?", kNotHere},
+       {"", "Nein, an Carla", kNotHere},
+       {"anna", "Schick ab", kNotHere, true},
+       {"", "Licht an", kLight},
+       {"", "Ändere den Text", kInbox},
+       {"anna", "Ja", "message.send done: Nachricht an Ben geschickt."}},
+      {{"anna", "Schreib Anna", kWhat}, {"", "bin da", kNotHere}, {"", "Nein", kUnsent}},
+      // Where nobody is told apart.
+      {{"", "Schreib Anna: bin da", kReadBack}, {"", "Ja", kSent}},
+      // What is not private.
+      {{"anna", "Neue Aufgabe", "todo.create clarify: Was genau?"},
+       {"", "Brot kaufen", "todo.create done: To-do für Anna angelegt."}},
+  };
+  for (const std::vector<Said>& dialogue : dialogues) {
+    House house;
+    for (const Said& said : dialogue) {
+      core::Request request = house.Request(said.text);
+      request.speaker = said.speaker;
+      request.room_public = said.room_public;
+      EXPECT_EQ(Told(house.Handle(request)), said.card) << said.text;
+    }
+  }
 }
 
 TEST(Dialogue, ReadsAListOn) {

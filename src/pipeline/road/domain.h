@@ -50,6 +50,9 @@ struct Command {
   const core::Session& session() const { return *ctx.Get<core::Session>(); }
   bool interactive() const { return request().mode == core::mode::kInteractive; }
 
+  // Whether private things may be told and done: it is known who speaks, and no public room hears it.
+  bool is_private() const { return !request().speaker.empty() && !request().room_public; }
+
   // The words that fill a slot, without white space around them; empty for none.
   std::string Said(std::string_view slot) const;
 
@@ -78,6 +81,9 @@ Reply ReadOut(const Command& command, size_t items);
 // The action takes place then. A time that is not sure lowers its certainty.
 void SetTime(core::Action& action, const core::TimeValue& time);
 
+// The command is about this person, or for them. One who is not sure lowers its certainty.
+void SetPerson(Command& command, core::PersonValue person);
+
 // What may be done is done only after a yes: others are told of it, or much is lost.
 void AskFirst(core::Decision& decision);
 
@@ -96,6 +102,12 @@ class Domain {
 
   // Carries out what was decided, or got a yes. What it leaves goes to the capability's target.
   virtual std::optional<Reply> CarryOut(Command) const { return std::nullopt; }
+
+  // A command that waits for an answer, as it is meant after one that only its domain understands: "Lieber per Signal",
+  // "Nein, auf dem Handy". `said` begins behind the no.
+  virtual std::optional<core::Intent> PutRight(const Command& /*waiting*/, std::string_view /*said*/) const {
+    return std::nullopt;
+  }
 
   // Whether it reads this message back before it leaves.
   virtual bool ReadsBack(const Command&) const { return false; }

@@ -40,18 +40,6 @@ void FillKind(Command& command, const Kind& kind) {
   if (!fields.empty()) command.action.params.Set("fields", std::move(fields));
 }
 
-void SetPerson(Command& command, core::PersonValue person) {
-  core::Action& action = command.action;
-  action.params.Set("person", person.id);
-  if (person.certainty != kSure) {
-    core::Assumption& assumption = action.assumptions.emplace_back();
-    assumption = {.slot = "person", .chosen = person.id, .rule = person.stage, .certainty = person.certainty};
-    for (const core::Choice& choice : person.candidates) assumption.alternatives.push_back(choice.label);
-  }
-  action.certainty = core::Worst(action.certainty, person.certainty);
-  command.person = std::move(person);
-}
-
 // Whoever speaks, known or not: then it is nobody's in particular.
 core::PersonValue Speaker(const core::Request& request) {
   return {.id = request.speaker, .person_class = "self", .certainty = kSure, .stage = "default"};
@@ -67,6 +55,18 @@ void FillTexts(Command& command, const Capability& capability) {
 }
 
 }  // namespace
+
+void SetPerson(Command& command, core::PersonValue person) {
+  core::Action& action = command.action;
+  action.params.Set("person", person.id);
+  if (person.certainty != kSure) {
+    core::Assumption& assumption = action.assumptions.emplace_back();
+    assumption = {.slot = "person", .chosen = person.id, .rule = person.stage, .certainty = person.certainty};
+    for (const core::Choice& choice : person.candidates) assumption.alternatives.push_back(choice.label);
+  }
+  action.certainty = core::Worst(action.certainty, person.certainty);
+  command.person = std::move(person);
+}
 
 void Road::Fill(Command& command) const {
   const Capability* capability = Known(command.intent.capability);
@@ -99,7 +99,7 @@ void Road::Fill(Command& command) const {
 
 core::PersonValue Road::Person(const Command& command, std::string_view name, core::PersonPurpose purpose) const {
   const core::Request& request = command.request();
-  return parts_.people.Resolve(name, purpose, request.speaker, RecentPeople(parts_, request));
+  return parts_.people.Resolve(name, purpose, request.speaker, RecentPeople(parts_, request, command.session()));
 }
 
 }  // namespace kesp::pipeline

@@ -137,9 +137,15 @@ std::string AreaFrom(const Road& road, const Command& waiting, std::string_view 
 }
 
 std::string NameFrom(const Road& road, const Command& waiting, std::string_view utterance) {
-  std::string name = Filling(waiting, words::BehindNo(utterance), "person");
+  const std::string_view answer = text::Trim(words::BehindNo(utterance));
+  std::string name = Filling(waiting, answer, "person");
   const core::PersonValue person = road.Person(waiting, name, words::PurposeOf(waiting.intent.capability));
-  return person.certainty == core::certainty::kSure ? name : "";
+  if (person.certainty == core::certainty::kSure) return name;
+  // A mailbox knows more people: "Nein, an Tom".
+  constexpr size_t kLongestName = 3;  // in words
+  const bool is_addressed = answer != text::Trim(utterance) && answer.size() > name.size() && answer.ends_with(name);
+  const bool is_for_mail = waiting.intent.capability.starts_with("mail.");
+  return is_for_mail && is_addressed && text::Words(name).size() <= kLongestName ? name : "";
 }
 
 }  // namespace kesp::pipeline

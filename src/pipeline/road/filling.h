@@ -30,7 +30,8 @@ std::string LengthFrom(const Command& waiting, std::string_view utterance, bool 
 // several devices there is meant is still to be asked.
 std::string AreaFrom(const Road& road, const Command& waiting, std::string_view utterance);
 
-// The name of somebody the directory knows, whoever else was asked about: "Nein, Anna".
+// The name of somebody the directory knows, whoever else was asked about: "Nein, Anna". Of a mail also of anybody else:
+// "Nein, an Tom".
 std::string NameFrom(const Road& road, const Command& waiting, std::string_view utterance);
 
 }  // namespace kesp::pipeline

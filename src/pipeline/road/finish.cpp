@@ -108,6 +108,7 @@ void Close(Reply& reply) {
     reply.action.params.Set("closed", true);
   } else {
     reply.action.status = reply.question->unasked;
+    reply.action.params.Remove("offer");
     if (reply.question->text.empty()) reply.say.clear();  // that asked
   }
   reply.question.reset();

@@ -77,18 +77,30 @@ bool HasTold(const core::Action& action) {
   return capability.starts_with("query.");
 }
 
+// Whether it holds what others wrote to the user.
+bool IsPrivate(const core::Card& card, const core::Session& before) {
+  constexpr std::string_view kPrivate[] = {"mail.ask", "mail.search", "query.mail", "query.messages"};
+  return std::ranges::any_of(card.actions, [&](const core::Action& action) {
+    if (!IsDone(action)) return false;
+    return action.capability == "system.repeat" ? before.last_is_private : Contains(kPrivate, action.capability);
+  });
+}
+
 }  // namespace
 
 core::Session Recall(const Parts& parts, const core::Request& request) {
   const Time now = parts.now();
   core::Session session = parts.sessions.Get(core::SessionKey(request), now).value_or(core::Session());
-  if (session.question != nullptr && session.question->expires < now) session.question = nullptr;
+  for (std::shared_ptr<const core::Question>* const question : {&session.question, &session.closed}) {
+    if (*question != nullptr && (*question)->expires < now) *question = nullptr;
+  }
   std::erase_if(session.history, [&](const core::Turn& turn) { return now - turn.at > parts.windows.dialog; });
   return session;
 }
 
 void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, core::Session& session) {
   if (!card.spoken.empty()) {
+    session.last_is_private = IsPrivate(card, session);
     session.last_spoken = card.spoken;
     if (!IsAside(card) && std::ranges::any_of(card.actions, HasTold)) {
       session.share = std::make_shared<core::ShareItem>(
@@ -105,6 +117,18 @@ void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, cor
   for (const std::unique_ptr<Domain>& domain : road.domains()) {
     const Result<> noted = Do("finished", [&] { domain->Finished(ctx, card, session); });
   }
+}
+
+Reply SayAgain(const Command& command) {
+  const core::Session& session = command.session();
+  if (session.last_is_private && !command.is_private()) {
+    Reply refused = End(command, core::status::kRejected, "only for the owner, not from a public room");
+    refused.action.params.Set("failure", "private");
+    return refused;
+  }
+  Reply reply = End(command, core::status::kDone);
+  reply.say = session.last_spoken;
+  return reply;
 }
 
 void AddTurn(const core::Request& request, const core::Card& card, const Time& now, core::Session& session) {

@@ -21,6 +21,9 @@ core::Session Recall(const Parts& parts, const core::Request& request);
 // Notes what the card told and switched. Each domain adds what only it knows.
 void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, core::Session& session);
 
+// The last words again, for "Wie bitte?". What others wrote to the user is repeated to nobody else.
+Reply SayAgain(const Command& command);
+
 // Adds the card's question and answer to those that a follow-up can refer to; anything else said ends the conversation.
 void AddTurn(const core::Request& request, const core::Card& card, const Time& now, core::Session& session);
 

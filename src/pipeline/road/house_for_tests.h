@@ -33,7 +33,9 @@ class PeopleForTests final : public core::PersonResolver {
       if (speaker.empty()) return {.certainty = core::certainty::kNotUnderstood, .stage = "self"};
       return Sure(speaker, "self");
     }
-    if (said == "ihm" && !recent.empty()) return Sure(recent.front(), "team");
+    const bool is_pronoun = said == "ihm" || said == "ihr";
+    if (is_pronoun && !recent.empty()) return Sure(recent.front(), "team");
+    if (is_pronoun) return {.certainty = core::certainty::kNotUnderstood, .stage = "pronoun"};
     if (said == "anna" || said == "carla") return Sure(said, "team");
     if (said == "ben" || said == "wibke" || said.starts_with("peter_")) return Sure(said, "private_trusted");
     core::PersonValue doubtful{.person_class = "unknown", .certainty = core::certainty::kNotUnderstood};

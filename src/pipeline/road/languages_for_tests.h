@@ -15,12 +15,14 @@
 #include "fastpath/time_extractor_for_tests.h"
 #include "lang/de/durations.h"
 #include "lang/de/fast_path.h"
+#include "lang/de/mail_when.h"
 #include "lang/de/requests.h"
 #include "lang/de/speech.h"
 #include "lang/de/time.h"
 #include "lang/de/timers.h"
 #include "lang/en/durations.h"
 #include "lang/en/fast_path.h"
+#include "lang/en/mail_when.h"
 #include "lang/en/requests.h"
 #include "lang/en/speech.h"
 #include "lang/en/time.h"
@@ -89,6 +91,7 @@ inline std::map<std::string, Language, std::less<>> Languages() {
         std::make_unique<lang::speech::Speech>(german ? lang::de::Speech() : lang::en::Speech(), settings);
     language.words = std::make_unique<words::Lexicon>(*language.speech);
     language.duration = german ? lang::de::SpokenDuration : lang::en::SpokenDuration;
+    language.mail_when = german ? lang::de::MailWhen : lang::en::MailWhen;
     language.zone = kBerlin;
   }
   return languages;

@@ -9,6 +9,13 @@ namespace {
 
 constexpr char kUnsure[] = "wording_unsure";
 
+// Whether the person is said "du" to. "Frag Anna, …" names a friend, "Frag Frau Berg, …" nobody may know whom.
+bool IsInformal(const core::PersonValue& person, std::string_view said) {
+  if (words::IsInformal(person.person_class)) return true;
+  const std::vector<std::string_view> names = text::Words(person.name);
+  return person.person_class == "private" && names.size() > 1 && text::EqualIgnoringCase(names.front(), said);
+}
+
 }  // namespace
 
 // The last word of "per E-Mail".
@@ -28,12 +35,21 @@ void SpeakDirectly(Command& message) {
   core::Params& params = message.action.params;
   const std::string text = params.Text("text");
   if (text.empty()) return;
-  const bool is_informal = message.person && words::IsInformal(message.person->person_class);
+  const bool is_informal = message.person && IsInformal(*message.person, message.Said("person"));
   const Language& language = message.language;
   words::Wording wording = words::InDirectSpeech(message.intent, text, is_informal, *language.words, *language.speech);
   params.Set("text", std::move(wording.text));
   std::vector<std::string>& features = message.intent.features;
   if (wording.unsure && !Contains(features, kUnsure)) features.emplace_back(kUnsure);
+}
+
+void Restrain(core::Decision& decision, const core::MessageLevel& least, std::string_view rule, bool interactive) {
+  constexpr std::string_view kLevels = "SVJE";  // the most careful last
+  const bool may_go = decision.verdict == core::Verdict::kExecute || decision.verdict == core::Verdict::kExecuteMarked;
+  if (!may_go || kLevels.find(decision.level) >= kLevels.find(least)) return;
+  decision.verdict = core::Verdict::kDraft;
+  decision.level = interactive ? least : "E";
+  decision.rules.push_back(Format("{}{}", rule, least));
 }
 
 // A yes would send it, too, but what is open must be asked first.

@@ -22,6 +22,7 @@
 #include "core/ports/services.h"
 #include "core/ports/sessions.h"
 #include "core/ports/time_resolver.h"
+#include "core/window.h"
 #include "lang/speech/speech.h"
 #include "pipeline/words/lexicon.h"
 #include "store/cards.h"
@@ -49,9 +50,14 @@ struct Language {
   std::unique_ptr<const core::FastPath> rules;
   std::unique_ptr<const core::TimeResolver> times;
   std::unique_ptr<const lang::speech::Speech> speech;
-  std::shared_ptr<const words::Lexicon> words;                 // by which sentences are judged
-  std::optional<Duration> (*duration)(std::string_view text);  // "zehn Minuten"
-  Zone zone = {};                                              // in which its days begin
+  std::shared_ptr<const words::Lexicon> words;                                         // by which sentences are judged
+  std::optional<Duration> (*duration)(std::string_view text);                          // "zehn Minuten"
+  std::optional<core::Window> (*mail_when)(std::string_view phrase, const Time& now);  // "seit letzter Woche"
+  Zone zone = {};                                                                      // in which its days begin
+
+  // The parts of a message request that are no part of the message, "emoji" and "identity". Missing where no chats are
+  // set up.
+  std::function<std::map<std::string, std::string>(std::string_view text)> message_via = {};
 };
 
 // A kind of capture that the user has defined.

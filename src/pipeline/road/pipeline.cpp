@@ -67,6 +67,7 @@ core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {
   Result<std::vector<Reply>> replies =
       Do("request", [&]() -> Result<std::vector<Reply>> { return Answer(call, card); });
   if (!replies) replies = std::vector{Kept(request, replies.error().text())};
+  TakeUpQuestion(parts_, call, *replies, card);
   notices_.Add(parts_, request, *replies, card);
   Finish(road_, call, *std::move(replies), card);
   card.timings["total"] = Monotonic::now() - start;

@@ -368,7 +368,6 @@ TEST(Pipeline, TellsLateWhatTakesLong) {
     };
     parts.services.publish = [&](std::string subject, std::string id, const json::Value&) {
       published.push_back(Format("{} {}", id, subject));
-      return true;
     };
   });
   house.road().Add(std::make_unique<Search>(house.road()));

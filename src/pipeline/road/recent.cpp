@@ -1,5 +1,7 @@
 #include "pipeline/road/recent.h"
 
+#include <utility>
+
 #include "base/text.h"
 
 namespace kesp::pipeline {
@@ -13,12 +15,17 @@ std::vector<store::LogEntry> Within(const Parts& parts, const core::Request& req
 
 }  // namespace
 
-std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request) {
+std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request, const core::Session& session) {
   std::vector<std::string> people;
+  const core::Writer* writer = session.writer.get();
+  if (writer != nullptr && writer->at < request.recorded_at - parts.windows.pronoun) writer = nullptr;
   for (const store::LogEntry& entry : Within(parts, request, parts.windows.pronoun)) {
     std::string person = entry.action.params.Text("person");
-    if (!person.empty() && person != request.speaker) people.push_back(std::move(person));
+    if (person.empty() || person == request.speaker) continue;
+    if (writer != nullptr && writer->at > entry.at) people.push_back(std::exchange(writer, nullptr)->person);
+    people.push_back(std::move(person));
   }
+  if (writer != nullptr) people.push_back(writer->person);
   return people;
 }
 

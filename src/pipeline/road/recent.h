@@ -5,12 +5,15 @@
 #include <vector>
 
 #include "core/request.h"
+#include "core/session.h"
 #include "pipeline/road/parts.h"
 
 namespace kesp::pipeline {
 
-// The ids of the people who were spoken of, the last one first. They may stand there more than once.
-std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request);
+// The ids of the people who were spoken of, the last one first. They may stand there more than once. Whose message was
+// heard since then comes before them: without an id when that is nobody in the directory, or nobody alone.
+std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request,
+                                      const core::Session& session = {});
 
 // At most five actions, the last one first: "todo.create Milch kaufen".
 std::vector<std::string> RecentActions(const Parts& parts, const core::Request& request);

@@ -6,6 +6,7 @@
 #include "base/guard.h"
 #include "base/text.h"
 #include "pipeline/road/domain.h"
+#include "pipeline/road/history.h"
 #include "pipeline/road/message.h"
 #include "pipeline/road/todos.h"
 #include "pipeline/road/unserved.h"
@@ -17,10 +18,10 @@ namespace {
 // What steers the dialogue: the device or the next sentence makes something of it, and nothing is left to do.
 Reply Steer(const Command& command) {
   const std::string_view capability = command.intent.capability;
+  if (capability == "system.repeat") return SayAgain(command);
   if (capability == "system.undo") return End(command, core::status::kRejected, "nothing can be undone");
   Reply reply = End(command, capability == "system.cancel" ? core::status::kDiscarded : core::status::kDone);
   for (const auto& [slot, said] : command.intent.spans) reply.action.params.Set(slot, said);
-  if (capability == "system.repeat") reply.say = command.session().last_spoken;
   return reply;
 }
 

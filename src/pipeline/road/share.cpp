@@ -4,6 +4,10 @@
 
 namespace kesp::pipeline {
 
+Result<json::Object> Send(const Parts& parts, const Context& ctx, const core::ShareItem& item) {
+  return parts.services.share(ctx, item.source.empty() ? item.text : item.text + "\n" + item.source);
+}
+
 std::optional<Reply> Sharing::Handle(Command command) const {
   const core::Request& request = command.request();
   core::Params& params = command.action.params;
@@ -12,7 +16,7 @@ std::optional<Reply> Sharing::Handle(Command command) const {
     params.Set("failure", failure);
     return End(command, std::move(status), reason);
   };
-  if (request.speaker.empty() || request.room_public) {
+  if (!command.is_private()) {
     return end(core::status::kRejected, "private", "only for the owner, not from a public room");
   }
   const std::shared_ptr<const core::ShareItem> item = command.session().share;
@@ -27,8 +31,7 @@ std::optional<Reply> Sharing::Handle(Command command) const {
     params.Set("dry_run", true);
     return End(command, core::status::kDraft, "test mode: nothing sent");
   }
-  const std::string text = item->source.empty() ? item->text : item->text + "\n" + item->source;
-  const Result<json::Object> sent = parts_.services.share(command.ctx, text);
+  const Result<json::Object> sent = Send(parts_, command.ctx, *item);
   if (!sent) return end(core::status::kError, "unavailable", "send to me: " + sent.error().text());
   for (const auto& [key, value] : *sent) params.Set(key, value);
   return End(command, core::status::kDone);

@@ -5,10 +5,16 @@
 #include <string_view>
 #include <vector>
 
+#include "base/context.h"
+#include "base/json.h"
+#include "core/session.h"
 #include "pipeline/road/domain.h"
 #include "pipeline/road/parts.h"
 
 namespace kesp::pipeline {
+
+// Sends it there. The service for that is to be there, and its answer is given.
+Result<json::Object> Send(const Parts& parts, const Context& ctx, const core::ShareItem& item);
 
 class Sharing final : public Domain {
  public:

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/guard.h"
 #include "base/text.h"
 #include "pipeline/road/history.h"
@@ -117,12 +118,20 @@ class Reader final {
   // Whether the rules may have the last word.
   bool Suffices(const core::Intent& intent) const {
     if (intent.capability == "query.device_state") return KnowsArea(intent);
+    if (intent.capability == "query.messages") return KnowsWriter(intent);
     return intent.capability != "message.send" || KnowsMessage(road_.Begin(ctx_, intent));
   }
 
   bool KnowsArea(const core::Intent& intent) const {
     const std::optional<core::DeviceValue> devices = parts_.DevicesOf(intent, request_);
     return devices && devices->error != "area_not_found";
+  }
+
+  // "Was hat Mira geschrieben?" asks for messages, and "Was hat Goethe geschrieben?" does not.
+  bool KnowsWriter(const core::Intent& intent) const {
+    constexpr std::string_view kLately[] = {"latest", "recent"};
+    return !Contains(kLately, words::Said(intent, "scope")) || words::Said(intent, "person").empty() ||
+           Recipient(road_.Begin(ctx_, intent)).certainty == core::certainty::kSure;
   }
 
   core::PersonValue Recipient(const Command& message) const {

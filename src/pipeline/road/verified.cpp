@@ -38,7 +38,8 @@ std::vector<core::Action> Verify(const Parts& parts, const Context& ctx, core::U
                                          .recent = recent,
                                          .lists = parts.lists,
                                          .agents = parts.agents,
-                                         .may_continue = MayContinue(parts, request, *ctx.Get<core::Session>())};
+                                         .may_continue = MayContinue(parts, request, *ctx.Get<core::Session>()),
+                                         .message_via = language.message_via};
 
   verify::Verified content = verify::GuardContent(understanding, background, trace);
   KeepFromAgents(parts, request, content);

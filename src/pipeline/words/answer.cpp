@@ -50,13 +50,14 @@ struct Said {
   bool yes = false;
   bool no = false;
   bool wait = false;
-  bool neither = false;  // "Vielleicht", "Danke"
+  bool neither = false;  // "Danke"
+  bool not_now = false;  // "Vielleicht", "Später"
   bool more = false;     // something behind all that
 };
 
 Said Read(std::span<const Token> rest, const core::Question& question, const Lexicon& lexicon) {
   static const Phrases yes_phrases(kYes), no_phrases(kNo), beside_phrases(kBeside), things(kThings), drop(kDrop),
-      wait(kWait), neither(kNeither), go_on(kGoOn), next_one(kNextOne);
+      wait(kWait), neither(kNeither), not_now(kNotNow), go_on(kGoOn), next_one(kNextOne);
   constexpr size_t kLongest = 20;  // in words
   if (rest.size() > kLongest) return {.more = true};
   const bool list = question.intent.capability == "system.next";
@@ -71,15 +72,17 @@ Said Read(std::span<const Token> rest, const core::Question& question, const Lex
         std::max({yes_phrases.At(rest), repeated, list ? go_on.At(rest) : 0, list && !mails ? next_one.At(rest) : 0});
     const size_t said_wait = wait.At(rest);
     const size_t said_neither = neither.At(rest);
+    const size_t said_not_now = not_now.At(rest);
     const size_t beside = std::max({beside_phrases.At(rest), list ? 0 : things.At(rest), lexicon["greeting"].At(rest),
                                     lexicon["noise:filler"].At(rest), lexicon["courtesy"].At(rest)});
-    const size_t count = std::max({said_no, said_yes, said_wait, said_neither, beside});
+    const size_t count = std::max({said_no, said_yes, said_wait, said_neither, said_not_now, beside});
     said.more = count == 0;
     if (said.more) break;
     said.no = said.no || said_no == count;
     said.yes = said.yes || (said_yes == count && said_no < count);
     said.wait = said.wait || said_wait == count;
     said.neither = said.neither || said_neither == count;
+    said.not_now = said.not_now || said_not_now == count;
     rest = rest.subspan(count);
   }
   return said;
@@ -115,8 +118,8 @@ Answer ReadAnswer(std::string_view utterance, const core::Question& question, co
   if (said.more) return said.yes && !said.no && !asks_back && WantsYes(question) ? Answer::kUnclear : Answer::kOther;
   if (said.no) return Answer::kNo;
   if (said.wait) return Answer::kOther;
-  if (said.yes) return asks_back && !list ? Answer::kUnclear : Answer::kYes;
-  return said.neither && WantsYes(question) && !list ? Answer::kUnclear : Answer::kOther;
+  if (said.yes) return (asks_back || said.not_now) && !list ? Answer::kUnclear : Answer::kYes;
+  return (said.neither || said.not_now) && WantsYes(question) && !list ? Answer::kUnclear : Answer::kOther;
 }
 
 bool AsksToWait(std::string_view utterance, const Lexicon& lexicon) {

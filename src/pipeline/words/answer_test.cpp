@@ -24,8 +24,8 @@ TEST(Answers, YesAndNo) {
                   "Bitte noch nicht", "Auf keinen Fall", "Nicht nötig", "Muss nicht sein", "Nicht begleichen",
                   "Nein, warte", "Danke, das reicht", "Weiß ich noch nicht", "Lösch es", "Schon gut", "Halt, nein!"}},
                 {"unclear",
-                 {"Ja, ruf sie an", "Ja, aber erst morgen", "Ist das richtig?", "Ist das gut", "Ja?", "Danke",
-                  "Vielleicht", "Weiter"}},
+                 {"Ja, ruf sie an", "Ja, aber erst morgen", "Ja, später", "Ist das richtig?", "Ist das gut", "Ja?",
+                  "Danke", "Vielleicht", "Weiter"}},
                 {"-",
                  {"", "Na ja", "Hm", "Ja, Moment", "Morgen", "Um 8", "Nein, schreib ihr morgen", "Anna kommt nicht",
                   "Okay, wie wird das Wetter?"}}});

@@ -71,8 +71,11 @@ inline constexpr std::string_view kDrop[] = {"verwerfen", "verwirf", "löschen",
 
 // They answer, but neither yes nor no: "Danke" may be both.
 inline constexpr std::string_view kNeither[] = {
-    "weiter", "vielleicht", "vielleicht später", "später", "gleich", "jein", "danke", "bitte", "maybe", "maybe later",
-    "later", "perhaps", "it's okay", "it's ok", "thanks", "thank you", "please"};
+    "weiter", "danke", "bitte", "it's okay", "it's ok", "thanks", "thank you", "please"};
+
+// Nor do these, and not even a yes beside them is one: "Ja, später".
+inline constexpr std::string_view kNotNow[] = {
+    "vielleicht", "vielleicht später", "später", "gleich", "jein", "maybe", "maybe later", "later", "perhaps"};
 
 // What a question of yes or no begins with, before the words that an answer may repeat.
 inline constexpr std::string_view kAsking[] = {

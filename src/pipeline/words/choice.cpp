@@ -35,12 +35,12 @@ constexpr std::string_view kSeveral[] = {"beide", "beiden", "alle", "egal", "bot
 constexpr std::string_view kAll[] = {"alle", "beide", "beiden", "saemtliche", "all", "both", "them"};
 
 constexpr std::string_view kOrdinals[][5] = {
-    {"erste", "ersten", "erster", "erstes", "first"},
-    {"zweite", "zweiten", "zweiter", "zweites", "second"},
-    {"dritte", "dritten", "dritter", "drittes", "third"},
-    {"vierte", "vierten", "vierter", "viertes", "fourth"},
+    {"erste", "ersten", "erster", "erstes", "first"},         {"zweite", "zweiten", "zweiter", "zweites", "second"},
+    {"dritte", "dritten", "dritter", "drittes", "third"},     {"vierte", "vierten", "vierter", "viertes", "fourth"},
+    {"fuenfte", "fuenften", "fuenfter", "fuenftes", "fifth"},
 };
 constexpr std::string_view kLast[] = {"letzte", "letzten", "letzter", "letztes", "last"};
+constexpr std::string_view kLastButOne[] = {"vorletzte", "vorletzten", "vorletzter", "vorletztes"};
 
 // Alone it is the first: "Welches Teammeeting?" – "Das nächste"
 constexpr std::string_view kNext[] = {"naechste", "naechsten", "naechster", "naechstes", "next"};
@@ -114,7 +114,8 @@ Pick PickCandidate(std::string_view utterance, std::span<const core::Choice> cho
   for (size_t i = 0; i < choices.size(); ++i) {
     const size_t score = Score(words, AnswerTokens(choices[i].label));
     if (score == 0 || score < highest) continue;
-    const bool tie = score == highest;
+    const bool is_same = best.choice && choices[*best.choice].value == choices[i].value;  // by another name
+    const bool tie = score == highest && !is_same;
     best = {.choice = tie ? std::nullopt : std::optional(i), .unclear = tie};
     highest = score;
   }
@@ -181,6 +182,7 @@ std::optional<size_t> PlaceAmong(std::span<const std::string> tokens, size_t cou
     const auto place = static_cast<size_t>(ordinal - std::begin(kOrdinals));
     if (ordinal != std::end(kOrdinals) && place < count) return place;
     if (Contains(kLast, token) && count > 0) return count - 1;
+    if (Contains(kLastButOne, token) && count > 1) return count - 2;
   }
   if (tokens.size() == 1 && Contains(kNext, tokens[0]) && count > 0) return 0;
   size_t number = 0;

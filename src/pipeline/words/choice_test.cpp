@@ -8,7 +8,7 @@ namespace {
 // The label picked, "?" for an unclear answer, "-" for none.
 std::function<std::string(std::string_view)> Picking(const std::vector<std::string>& labels, size_t read_out = 9) {
   std::vector<core::Choice> choices;
-  for (const std::string& label : labels) choices.push_back({label, ""});
+  for (const std::string& label : labels) choices.push_back({label, label});
   return [choices, read_out](std::string_view answer) -> std::string {
     const Pick pick = PickCandidate(answer, choices, read_out);
     return pick.choice ? choices[*pick.choice].label : pick.unclear ? "?" : "-";
@@ -63,8 +63,16 @@ TEST(Choices, TurnedDown) {
   core::Expect(Picking({"Anna Weber"}), {{"-", {"Nein, Katja"}}, {"?", {"Nein", "Nein, die andere Anna"}}});
 }
 
+TEST(Choices, OneThingHasSeveralNames) {
+  const std::vector<core::Choice> choices = {{"WhatsApp", "1"}, {"Signal Laden", "2"}, {"Laden", "2"}, {"Büro", "2"}};
+  EXPECT_EQ(choices[PickCandidate("Vom Laden", choices, 2).choice.value()].value, "2");
+  EXPECT_EQ(choices[PickCandidate("Das Büro", choices, 2).choice.value()].value, "2");
+  EXPECT_EQ(PickCandidate("Die letzte", choices, 2).choice, 1);
+}
+
 TEST(Choices, PlacesCountWhatWasReadOut) {
-  core::Expect(Picking({"Brot", "Milch", "Eier", "Salz"}, 3), {{"Eier", {"Das letzte"}}, {"Salz", {"Salz"}}});
+  core::Expect(Picking({"Brot", "Milch", "Eier", "Salz"}, 3),
+               {{"Eier", {"Das letzte"}}, {"Milch", {"Die vorletzte"}}, {"Salz", {"Salz"}}});
 }
 
 TEST(Choices, NamedAloneByWordsOfTheirOwn) {

@@ -46,7 +46,7 @@ core::TimeKind TimeKindOf(std::string_view capability) {
 
 core::PersonPurpose PurposeOf(std::string_view capability) {
   constexpr std::string_view kAssigned[] = {"query.todos", "reminder.create", "todo.create"};
-  if (capability == "message.send") return core::PersonPurpose::kMessage;
+  if (capability == "message.send" || capability == "call.start") return core::PersonPurpose::kMessage;
   return Contains(kAssigned, capability) ? core::PersonPurpose::kAssign : core::PersonPurpose::kMention;
 }
 
