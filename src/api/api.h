@@ -20,6 +20,9 @@ class Api final {
   // Answers one request. Any number may be answered at once.
   void Serve(const Context& ctx, http::Incoming& request, http::Reply& reply) const;
 
+  // Every door asks the same ones.
+  RequestIds& ids() { return state_.ids; }
+
  private:
   Result<const Device*> Admit(const Route& route, const http::Incoming& request) const;
   Answer Follow(const Route& route, const Context& ctx, http::Incoming& request, http::Reply& reply);

@@ -66,6 +66,9 @@ Result<> Check(const std::string& token, const Device& device, const std::vector
   if (device.name.contains(':')) {
     return Error(Format("devices: device name {} must not contain \":\" (reserved for sub-devices)", name));
   }
+  if (device.name == "nats") {  // it would own what "nats:kitchen" says
+    return Error(Format("devices: device name {} is reserved for the devices on NATS", name));
+  }
   if (device.mode != core::mode::kOneWay && device.mode != core::mode::kInteractive) {
     return Error(
         Format("devices: device {} has mode {}; use \"one-way\" or \"interactive\"", name, Quote(device.mode)));

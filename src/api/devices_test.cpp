@@ -57,6 +57,8 @@ TEST(Devices, FaultsNameTheDeviceAndNeverItsToken) {
       {R"({"devices": {"0123456789abcdef": {}}})", R"(devices: a device has no "name")"},
       {R"({"devices": {"0123456789abcdef": {"name": "a:b"}}})",
        R"(devices: device name "a:b" must not contain ":" (reserved for sub-devices))"},
+      {R"({"devices": {"0123456789abcdef": {"name": "nats"}}})",
+       R"(devices: device name "nats" is reserved for the devices on NATS)"},
       {R"({"devices": {"0123456789abcdef": {"name": "b", "mode": "One-way"},
                        "fedcba9876543210": {"name": "a", "mode": "both"}}})",
        R"(devices: device "a" has mode "both"; use "one-way" or "interactive")"},

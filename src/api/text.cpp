@@ -72,10 +72,10 @@ Answer TextInput(const Call& call) {
   return Handle(call, MakeRequest(call, std::move(utterance)));
 }
 
+Time WhenRecorded(const Time& told, const Time& now) { return told.IsSet() && told - now <= kLead ? told : now; }
+
 core::Request MakeRequest(const Call& call, Utterance utterance) {
   const Device& device = call.device;
-  const Time now = call.components.now();
-  const bool is_known = utterance.recorded_at.IsSet() && utterance.recorded_at - now <= kLead;
   core::Request request = {
       .id = std::move(utterance.id),
       .text = std::move(utterance.text),
@@ -83,7 +83,7 @@ core::Request MakeRequest(const Call& call, Utterance utterance) {
       .device = device.name,
       .speaker = device.speaker,
       .mode = device.mode,
-      .recorded_at = is_known ? utterance.recorded_at : now,
+      .recorded_at = WhenRecorded(utterance.recorded_at, call.components.now()),
       .room = device.room,
       .room_public = device.room_public,
       .origin = {.connector = device.connector, .name = device.name, .area = device.room, .features = device.features},

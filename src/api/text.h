@@ -23,13 +23,16 @@ inline constexpr char kNoteId[] = "X-Vell-Note-ID";
 struct Utterance {
   std::string id = {};  // one that the device has claimed
   std::string text = {};
-  std::string language = {};                // the device's own when empty
-  Time recorded_at = {};                    // now when unset, or when it lies ahead
+  std::string language = {};  // the device's own when empty
+  Time recorded_at = {};
   std::optional<core::Origin> origin = {};  // this and the speaker count for devices that are trusted with it
   std::string speaker = {};
   std::string audio = {};  // name of the stored recording: no device can say that
 };
 const json::Table& JsonTable(const Utterance*);
+
+// When an utterance was recorded. `told` by a device, it counts unless it is unset or lies ahead.
+Time WhenRecorded(const Time& told, const Time& now);
 
 core::Request MakeRequest(const Call& call, Utterance utterance);
 

@@ -12,6 +12,8 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/version.h"
+#include "calls/contacts.h"
+#include "calls/dialer.h"
 #include "capability/plugins.h"
 #include "wire/application.h"
 
@@ -20,10 +22,14 @@ namespace {
 
 void ShowUsage() {
   std::fputs(kUsage.data(), stderr);
-  std::vector<std::string> targets;
-  for (const auto& [capability, make] : capability::Plugins()) targets.push_back(capability);
-  if (targets.empty()) return;
-  std::fputs(Format("\nPlugins compiled in: targets {}\n", text::List(targets)).c_str(), stderr);
+  const std::vector<std::string> contacts = calls::ContactPlugin::Names();
+  const std::vector<std::string> dialers = calls::DialerPlugin::Names();
+  const std::vector<std::string> targets = capability::Plugin::Names();
+  if (contacts.empty() && dialers.empty() && targets.empty()) return;
+  std::fputs(Format("\nPlugins compiled in: contact sources {}, dialers {}, targets {}\n", text::List(contacts),
+                    text::List(dialers), text::List(targets))
+                 .c_str(),
+             stderr);
 }
 
 Result<> Help(Arguments) {
@@ -83,6 +89,7 @@ int Main(Arguments arguments) {
 
 Result<> End(std::unique_ptr<wire::Application> app, Result<> outcome, Duration patience) {
   const std::vector<std::string> running = app->tasks.End(patience);
+  if (app->events != nullptr) app->events->Finish();
   if (running.empty()) return outcome;
   for (const std::string& task : running) log::Warn("a task does not end; leaving without it", {{"task", task}});
   std::_Exit(Finish(std::move(outcome)));

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "api/api.h"
+#include "api/bus_input.h"
 #include "api/limiter.h"
 #include "api/tokens.h"
 #include "app/commands.h"
@@ -112,10 +113,13 @@ Result<> ListenTls(http::Server& server, const Settings& settings, const std::st
 }
 
 // Serves until a signal says stop.
-Result<> ServeDevices(wire::Application& app, const api::Devices& devices, std::vector<http::Network> proxies,
-                      const Settings& settings, const StopSignals& stop) {
-  const api::Api api(devices, wire::ComponentsOf(app));
-  wire::TestInstance test(app.options, devices);
+Result<> ServeDevices(wire::Application& app, const api::Devices& devices, const std::vector<api::Device>& on_bus,
+                      std::vector<http::Network> proxies, const Settings& settings, const StopSignals& stop) {
+  api::Api api(devices, wire::ComponentsOf(app));
+  wire::Options beside = app.options;
+  beside.home = app.home;
+  beside.networks = app.networks;
+  wire::TestInstance test(std::move(beside), devices);
   TRY(Wrap("test mode", test.Reset()));
   http::Router router;
   router.Mount("/test", [&test](const Context& ctx, http::Incoming& request, http::Reply& reply) {
@@ -135,14 +139,24 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, std::
   if (app.reminders != nullptr) {
     log::Info("reminders scheduled", {{"ntfy", app.phone != nullptr}, {"late_channel", app.options.remind_late}});
   }
+  std::unique_ptr<api::BusInput> input;
+  if (app.nats != nullptr) {
+    Result<std::unique_ptr<api::BusInput>> opened =
+        api::BusInput::Open(*app.nats, on_bus, wire::ComponentsOf(app), api.ids());
+    if (!opened) return opened.error();
+    input = *std::move(opened);
+    log::Info("nats connected", {{"input_devices", on_bus.size()}});
+  }
   log::Info("kesp listening", {{"addr", Taken(settings.address, port)},
                                {"translator", app.providers.Find("llm") != nullptr},
                                {"stt", app.providers.recognizer != nullptr},
                                {"devices", devices.size()}});
   stop.Wait();
   log::Info("shutting down: finishing in-flight requests", {{"timeout", kPatience}});
-  const Result<> stopped = server.Stop(Context().Within(kPatience));
+  const Context limit = Context().Within(kPatience);
+  const Result<> stopped = server.Stop(limit);
   if (!stopped) log::Warn("shutdown", {{"err", stopped.error()}});
+  if (input != nullptr) input->Stop(limit);
   return {};
 }
 
@@ -168,6 +182,7 @@ Result<> Serve(Arguments arguments) {
 
   const std::string file = TRY(file::Read(settings.devices));
   const api::Devices devices = TRY(api::ParseDevices(file));
+  const std::vector<api::Device> on_bus = TRY(api::ParseBusDevices(file));
   TRY(GuardExampleTokens(devices, settings));
   if (settings.address.empty()) settings.address = kUsualAddress;
   std::vector<http::Network> proxies = TRY(api::ParseProxies(settings.proxies));
@@ -175,7 +190,7 @@ Result<> Serve(Arguments arguments) {
   const StopSignals stop;
   std::unique_ptr<wire::Application> app = TRY(wire::Build(std::move(options)));
   if (!app->stores.folder) log::Warn("nothing is kept: KESP_DATA_DIR names no folder");
-  Result<> outcome = ServeDevices(*app, devices, std::move(proxies), settings, stop);
+  Result<> outcome = ServeDevices(*app, devices, on_bus, std::move(proxies), settings, stop);
   return End(std::move(app), std::move(outcome));
 }
 

@@ -1,3 +1,4 @@
+#include <chrono>
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -66,6 +67,8 @@ Result<> Understand(Arguments arguments) {
   if (test) options = wire::ForTests(std::move(options));
   std::unique_ptr<wire::Application> app = TRY(Assemble(std::move(options)));
   app->pipeline.parts().services.tell = {};  // nobody is here to hear what comes later: wait for it
+  // The rules are to know the coding agent's projects from the first sentence on. A server has a watcher for that.
+  if (app->coder != nullptr) app->coder->Poll(Context().Within(std::chrono::milliseconds(500)));
   Result<> outcome = Converse(*app, std::move(request), sentences);
   return End(std::move(app), std::move(outcome));
 }

@@ -7,9 +7,14 @@
 #include <string_view>
 #include <vector>
 
+#include "agents/channels.h"
+#include "agents/coder/service.h"
 #include "api/late_answers.h"
 #include "base/tasks.h"
 #include "base/zone.h"
+#include "bus/events.h"
+#include "bus/nats.h"
+#include "calls/calls.h"
 #include "capability/capability.h"
 #include "capability/mock.h"
 #include "capability/registry.h"
@@ -18,6 +23,9 @@
 #include "clock/clock.h"
 #include "clock/reminders.h"
 #include "core/ports/agent.h"
+#include "mail/service.h"
+#include "messaging/polish.h"
+#include "messaging/service.h"
 #include "people/directory.h"
 #include "pipeline/road/pipeline.h"
 #include "store/sessions.h"
@@ -30,6 +38,10 @@
 #include "wire/providers.h"
 #include "wire/rules.h"
 #include "wire/stores.h"
+
+namespace kesp::pipeline {
+class Agents;
+}
 
 namespace kesp::wire {
 
@@ -52,6 +64,10 @@ struct Application {
   const people::Directory directory;
   const Stores stores;
 
+  // What is left to tell others leaves once all else has ended. Null without a bus.
+  std::unique_ptr<bus::Nats> nats = {};
+  std::unique_ptr<bus::Events> events = {};
+
   std::shared_ptr<Home> home = {};  // null without one
   store::Sessions sessions{options.now};
   capability::Catalog catalog = capability::DefaultCatalog();
@@ -69,15 +85,27 @@ struct Application {
   std::unique_ptr<voice::PhraseCache> phrases = {};  // null without a voice or a folder
   std::unique_ptr<const capture::Push> phone = {};   // the user's; null without a topic
 
+  std::unique_ptr<const mail::Service> mail = {};  // null without a mail file
+
+  // The user's chats; null without a messaging file.
+  std::shared_ptr<messaging::Provider> networks = {};
+  std::unique_ptr<messaging::Service> chats = {};
+  std::unique_ptr<messaging::Polisher> polisher = {};
+  std::unique_ptr<calls::Calls> calls = {};
+  bool rings_for_reminders = false;  // they are told by phone, too
+
   std::shared_ptr<capture::linear::Target> linear = {};                     // null without a key
   std::vector<std::unique_ptr<core::Agent>> agents = {};                    // outside ones that take work
+  std::unique_ptr<const agents::Channels> channels = {};                    // null without a channels file
+  std::shared_ptr<agents::coder::Service> coder = {};                       // null without a bridge to it
   std::map<std::string, std::shared_ptr<capability::Target>> plugins = {};  // by the capability that each serves
 
   // What the languages are made of, which come last: by then all names are known.
   std::map<std::string, OwnWords, std::less<>> words = {};  // by the code of the language
   Reach reach = {};
 
-  pipeline::Pipeline pipeline{PartsOf(*this)};  // owns its languages and domains
+  pipeline::Pipeline pipeline{PartsOf(*this)};   // owns its languages and domains
+  const pipeline::Agents* delegation = nullptr;  // one of them, which hears what outside agents say late
 
   // They speak through the pipeline, which uses them for requests alone.
   std::unique_ptr<clock::Clock> clock = {};

@@ -38,8 +38,9 @@ TEST(Application, LeadsDialoguesInBothLanguages) {
         {"What's on the shopping list?", "You have one open item: milk."},
         {"Remind me tomorrow at eight to take out the bins", "I'll remind you tomorrow at 8 AM."}}},
   };
+  const auto noon = [] { return ParseRfc3339("2026-03-11T12:00:00Z").value(); };
   for (const auto& [language, said] : dialogues) {
-    Talk talk;
+    Talk talk(ForTests({.now = noon}));  // after midnight, "tomorrow" is the day that has begun
     for (const auto& [sentence, answer] : said) EXPECT_EQ(talk.Say(sentence, language), answer) << sentence;
   }
 }

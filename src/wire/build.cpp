@@ -45,9 +45,10 @@ Result<> AddMaps(Application& app) {
 }
 
 constexpr Result<> (*kComponents[])(Application&) = {
-    AddProviders, AddLateAnswers, AddPhone,    AddJournal,   AddRetries, AddRetention, AddLinear,
-    AddMaps,      AddHome,        AddCaptures, AddSpeech,    AddClock,   AddReminders, AddFacts,
-    AddCalendar,  AddPlugins,     AddRouting,  AddLanguages, AddModels,  AddAgents,
+    AddProviders, AddBus,     AddLateAnswers, AddPhone,  AddJournal,  AddRetries,  AddRetention,
+    AddLinear,    AddGateway, AddCoder,       AddMaps,   AddHome,     AddCaptures, AddSpeech,
+    AddCalls,     AddClock,   AddReminders,   AddFacts,  AddCalendar, AddMail,     AddMessaging,
+    AddPlugins,   AddRouting, AddLanguages,   AddModels, AddAgents,
 };
 
 }  // namespace

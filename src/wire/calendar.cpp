@@ -3,6 +3,7 @@
 #include <chrono>
 #include <iterator>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -92,9 +93,9 @@ Target::Options Begin(const Application& app, const File& file) {
 
 // Null when there is none of this name.
 std::shared_ptr<Provider> Through(const Application& app, std::string_view agent, Duration patience) {
-  const auto found = std::ranges::find(app.agents, agent, [](const auto& known) { return known->Name(); });
-  if (found == app.agents.end()) return nullptr;
-  return std::make_shared<AgentCalendar>(**found, AgentCalendar::Options{.patience = patience, .zone = app.zone});
+  core::Agent* const found = FindAgent(app, agent);
+  if (found == nullptr) return nullptr;
+  return std::make_shared<AgentCalendar>(*found, AgentCalendar::Options{.patience = patience, .zone = app.zone});
 }
 
 std::shared_ptr<Provider> AtGoogle(const Application& app, const Config& config) {
@@ -160,14 +161,16 @@ void AddCalendar(Application& app, const calendar::Section& section) {
 }
 
 Result<> AddCalendar(Application& app) {
+  const std::optional<Section> section = app.channels != nullptr ? app.channels->file().calendar : std::nullopt;
   pipeline::EventRules rules;
   if (const std::string& path = app.options.calendar_path; !path.empty()) {
+    if (section) log::Warn("calendar.json replaces the calendar section of channels.json");
     const Config config = TRY(Config::Load(path));
     TRY(AddFile(app, config));
     if (config.search_days > 0) rules.search_days = config.search_days;
     rules.confirms_all_moves = config.confirm_move == "always";
   } else {
-    AddCalendar(app, Section());
+    AddCalendar(app, section.value_or(Section()));
   }
   pipeline::Road& road = app.pipeline.road();
   road.Add(std::make_unique<pipeline::Events>(road, rules));

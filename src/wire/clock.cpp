@@ -28,6 +28,11 @@ std::string TitleOf(const Item& item) {
 
 std::string TitleOf(const Reminder& reminder) { return IsEnglish(reminder.language) ? "Reminder" : "Erinnerung"; }
 
+// What is said of it. An appointment that is still ahead says itself what it is.
+std::string SpokenOf(const Reminder& reminder) {
+  return (reminder.begins.IsSet() ? "" : TitleOf(reminder) + ": ") + reminder.text;
+}
+
 // The phone and the webhook hear of the first ring alone.
 void AddRingers(Application& app) {
   app.clock->AddRinger({"announcement", [&app](const Context&, const Ring& ring) -> Result<> {
@@ -56,6 +61,14 @@ void AddRingers(Application& app) {
 }
 
 void AddNotifiers(Application& app) {
+  if (app.rings_for_reminders) {
+    app.reminders->AddNotifier(
+        {"call", [&app](const Context& ctx, const Reminder& reminder) -> Result<> {
+           std::string key = Format("remind:{}:{}", reminder.id, reminder.due.seconds());
+           TRY(app.calls->Announce(ctx, {std::move(key), SpokenOf(reminder), reminder.language}));
+           return {};
+         }});
+  }
   if (app.phone != nullptr) {
     app.reminders->AddNotifier({"push", [&app](const Context& ctx, const Reminder& reminder) {
                                   return app.phone->Send(ctx, {.text = reminder.text, .title = TitleOf(reminder)});
@@ -63,12 +76,11 @@ void AddNotifiers(Application& app) {
   }
   if (app.options.remind_late) {
     app.reminders->AddNotifier({"late answer", [&app](const Context&, const Reminder& reminder) -> Result<> {
-                                  const bool is_plain = !reminder.begins.IsSet();
                                   app.pipeline.parts().services.tell(
                                       {.language = reminder.language,
                                        .device = reminder.source.empty() ? reminder.device : reminder.source,
                                        .origin = {.name = reminder.device}},
-                                      (is_plain ? TitleOf(reminder) + ": " : "") + reminder.text);
+                                      SpokenOf(reminder));
                                   return {};
                                 }});
   }
@@ -94,7 +106,8 @@ Result<> AddClock(Application& app) {
 Result<> AddReminders(Application& app) {
   const Options& options = app.options;
   capture::Journal* const journal = app.stores.journal.get();
-  if (journal == nullptr || (app.phone == nullptr && !options.remind_late)) return {};
+  const bool is_told = app.phone != nullptr || options.remind_late || app.rings_for_reminders;
+  if (journal == nullptr || !is_told) return {};
   app.reminders = std::make_unique<clock::Reminders>(
       *journal, clock::Reminders::Options{.ahead = options.event_heads_up, .zone = app.zone, .now = options.now});
   AddNotifiers(app);

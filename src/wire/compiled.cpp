@@ -4,12 +4,14 @@
 
 #include "lang/de/durations.h"
 #include "lang/de/fast_path.h"
+#include "lang/de/mail_when.h"
 #include "lang/de/requests.h"
 #include "lang/de/speech.h"
 #include "lang/de/time.h"
 #include "lang/de/timers.h"
 #include "lang/en/durations.h"
 #include "lang/en/fast_path.h"
+#include "lang/en/mail_when.h"
 #include "lang/en/requests.h"
 #include "lang/en/speech.h"
 #include "lang/en/time.h"
@@ -31,6 +33,7 @@ constexpr Source kSources[] = {
         .clock = de::ClockCommand,
         .times = {de::ParseTime, de::ExtractTime, de::WindowOf, de::Moved},
         .duration = de::SpokenDuration,
+        .mail_when = de::MailWhen,
         .speech = de::Speech,
     },
     {
@@ -40,6 +43,7 @@ constexpr Source kSources[] = {
         .clock = en::ClockCommand,
         .times = {en::ParseTime, en::ExtractTime, en::WindowOf, en::Moved},
         .duration = en::SpokenDuration,
+        .mail_when = en::MailWhen,
         .speech = en::Speech,
     },
 };

@@ -13,6 +13,7 @@
 #include "base/context.h"
 #include "base/duration.h"
 #include "core/intent.h"
+#include "core/window.h"
 #include "fastpath/keywords.h"
 #include "fastpath/language.h"
 #include "fastpath/matcher.h"
@@ -32,6 +33,7 @@ struct Source {
   std::optional<core::Intent> (*clock)(std::string_view text);
   lang::time::Grammar times;
   std::optional<Duration> (*duration)(std::string_view text);
+  std::optional<core::Window> (*mail_when)(std::string_view phrase, const Time& now);
   const lang::speech::Language& (*speech)();
 };
 

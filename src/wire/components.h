@@ -12,6 +12,7 @@
 #include "base/error.h"
 #include "calendar/config.h"
 #include "capture/linear/target.h"
+#include "core/ports/agent.h"
 
 namespace kesp::wire {
 
@@ -19,6 +20,9 @@ struct Application;
 
 // The services of language models.
 Result<> AddProviders(Application& app);
+
+// The connection to NATS, where the options name a server, and what happens as events there.
+Result<> AddBus(Application& app);
 
 // The journal keeps what people tell; the inbox is a part of it.
 Result<> AddJournal(Application& app);
@@ -38,6 +42,9 @@ Result<> AddLateAnswers(Application& app);
 // Notices on the user's phone, where there is a topic for them.
 Result<> AddPhone(Application& app);
 
+// Phone calls, as the calls file says.
+Result<> AddCalls(Application& app);
+
 // Timers and alarms, which ring in a loop.
 Result<> AddClock(Application& app);
 
@@ -47,11 +54,23 @@ Result<> AddReminders(Application& app);
 // The devices of the home, where the options name one.
 Result<> AddHome(Application& app);
 
+// The agent gateway, and the channels file, which says what agents do beside work.
+Result<> AddGateway(Application& app);
+
+// The coding agent, and a watcher of its sessions in a loop.
+Result<> AddCoder(Application& app);
+
 // Words and kinds of the capture file.
 Result<> AddCaptures(Application& app);
 
-// The calendar file, and what people say about their events.
+// The calendar of its own file, else of the channels file, and what people say about their events.
 Result<> AddCalendar(Application& app);
+
+// The mailboxes of the mail file.
+Result<> AddMail(Application& app);
+
+// The chats of the messaging file, which come before all other ways to write to somebody.
+Result<> AddMessaging(Application& app);
 
 // Targets compiled into this program.
 Result<> AddPlugins(Application& app);
@@ -68,7 +87,7 @@ Result<> AddSpeech(Application& app);
 // What models do for the pipeline. They are told of all capabilities, people and lists, which are known by now.
 Result<> AddModels(Application& app);
 
-// Outside agents, where there is one. They come after all other domains.
+// Work for outside agents, where there is one. It comes after all other domains.
 Result<> AddAgents(Application& app);
 
 // What several of them use.
@@ -83,8 +102,11 @@ capture::linear::Polisher TicketPolisher(const Application& app);
 using SendToMe = std::function<Result<std::string>(const Context&, std::string text)>;
 SendToMe SenderToMe(Application& app);
 
-// The calendar that the channels file names. It counts where there is no calendar file.
+// The calendar as the channels file names it. It counts where there is no calendar file.
 void AddCalendar(Application& app, const calendar::Section& section);
+
+// The outside agent of this name; null when there is none.
+core::Agent* FindAgent(const Application& app, std::string_view name);
 
 // What ends in the inbox goes to this target.
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target);

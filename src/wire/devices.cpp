@@ -1,5 +1,6 @@
 #include "wire/devices.h"
 
+#include <functional>
 #include <map>
 #include <string>
 #include <utility>
@@ -15,6 +16,7 @@ std::map<std::string, std::string> Targets(const Application& app) {
   for (const auto& [id, capability] : app.catalog) {
     if (const auto target = app.targets.For(id)) names[id] = target->Name();
   }
+  names["call.start"] = app.calls->dialer().Name();
   for (const auto& agent : app.agents) names["agent:" + agent->Name()] = agent->Name();
   return names;
 }
@@ -29,6 +31,8 @@ json::Object Roles(const models::Health& health) {
 
 api::Components ComponentsOf(Application& app) {
   const Stores& stores = app.stores;
+  std::function<json::Object()> connections;
+  if (app.events != nullptr) connections = [&app] { return json::Object{{"nats", app.events->Health()}}; };
   return {
       .pipeline = app.pipeline,
       .cards = *stores.cards,
@@ -46,9 +50,15 @@ api::Components ComponentsOf(Application& app) {
       .recordings = RecordingsOf(app),
       .retry = stores.retry.get(),
       .phone = app.phone.get(),
+      .ring = [&app](const Context& ctx, std::string_view key, std::string_view text,
+                     std::string_view language) -> Result<bool> {
+        TRY(app.calls->Announce(ctx, {std::string(key), std::string(text), std::string(language)}));
+        return app.calls->dialer().IsDryRun();
+      },
       .targets = Targets(app),
       .providers = app.providers.described,
       .roles = [&app] { return Roles(*app.health); },
+      .connections = std::move(connections),
       .test = app.options.test,
       .now = app.options.now,
   };

@@ -22,8 +22,12 @@ pipeline::Language MakeLanguage(std::shared_ptr<const Compiled> compiled, Surrou
                                               .now = std::move(surroundings.now)});
   language.words = compiled->words;
   language.duration = source.duration;
+  language.mail_when = source.mail_when;
   language.zone = zone;
-  language.rules = std::make_unique<Rules>(std::move(compiled), std::move(surroundings.reach));
+  const bool has_chats = surroundings.reach.accounts.has_value();
+  auto rules = std::make_unique<const Rules>(std::move(compiled), std::move(surroundings.reach));
+  if (has_chats) language.message_via = [&via = *rules](std::string_view text) { return via.MessageVia(text); };
+  language.rules = std::move(rules);
   return language;
 }
 

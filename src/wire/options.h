@@ -10,8 +10,15 @@
 #include "base/duration.h"
 #include "base/time.h"
 
+namespace kesp::agents::coder {
+class Service;
+}
+
 namespace kesp::calendar {
 class Source;
+}
+namespace kesp::messaging {
+class Provider;
 }
 
 namespace kesp::wire {
@@ -29,6 +36,7 @@ struct Options {
   std::string channels_path;
   std::string calendar_path;
   std::string messaging_path;
+  std::shared_ptr<messaging::Provider> networks;  // of another application; in place of those of the messaging file
   std::string mail_path;
   std::string coder_path;
   std::string home_assistant_config;
@@ -96,6 +104,7 @@ struct Options {
   bool nats_existing_streams = false;  // none are made
 
   std::vector<std::shared_ptr<calendar::Source>> calendars;  // are read beside those of the files
+  std::shared_ptr<agents::coder::Service> coder;             // in place of the one that the file describes
 
   Now now = SystemNow;
   bool test = false;  // nothing real is touched; only ForTests sets it

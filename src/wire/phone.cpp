@@ -6,17 +6,37 @@
 #include <utility>
 
 #include "base/text.h"
+#include "messaging/secrets.h"
 #include "wire/application.h"
 #include "wire/components.h"
 
 namespace kesp::wire {
+namespace {
+
+// Secrets do not leave the house; account numbers do, as people send them to themselves on purpose.
+Result<json::Object> Share(const SendToMe& send, const Context& ctx, const std::string& text) {
+  constexpr size_t kPreview = 80;  // characters
+  const messaging::Redacted shown = messaging::RedactSecrets(text, messaging::BankAccounts::kKept);
+  std::string channel = TRY(send(ctx, shown.text));
+  json::Object sent = {{"channel", std::move(channel)}, {"preview", text::Truncate(shown.text, kPreview)}};
+  if (!shown.kinds.empty()) sent.Set("redacted", json::Array(shown.kinds.begin(), shown.kinds.end()));
+  return sent;
+}
+
+}  // namespace
 
 Result<> AddPhone(Application& app) {
   constexpr int kAttempts = 8;  // over two minutes: as long as an alarm rings
   const Options& options = app.options;
-  if (options.ntfy_url.empty()) return {};
-  app.phone = std::make_unique<const capture::Push>(
-      capture::Push::Options{.url = options.ntfy_url, .token = options.ntfy_token, .attempts = kAttempts});
+  if (!options.ntfy_url.empty()) {
+    app.phone = std::make_unique<const capture::Push>(
+        capture::Push::Options{.url = options.ntfy_url, .token = options.ntfy_token, .attempts = kAttempts});
+  }
+  if (SendToMe send = SenderToMe(app)) {
+    app.pipeline.parts().services.share = [send = std::move(send)](const Context& ctx, const std::string& text) {
+      return Share(send, ctx, text);
+    };
+  }
   return {};
 }
 

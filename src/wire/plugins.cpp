@@ -12,7 +12,7 @@ namespace kesp::wire {
 
 Result<> AddPlugins(Application& app) {
   if (app.options.test) return {};
-  for (const auto& [capability, make] : capability::Plugins()) {
+  for (const auto& [capability, make] : capability::Plugin::All()) {
     if (!app.catalog.contains(capability)) {
       return Error("plugin target: unknown capability " + text::Quote(capability));
     }

@@ -8,7 +8,6 @@
 #include "base/expression.h"
 #include "base/text.h"
 #include "fastpath/tokenizer.h"
-#include "lang/requests/mail.h"
 #include "lang/requests/news.h"
 #include "lang/time/named_days.h"
 #include "pipeline/words/phrases.h"
@@ -77,7 +76,8 @@ Rules::Rules(std::shared_ptr<const Compiled> language, Reach reach)
       reach_(std::move(reach)),
       via_(reach_.accounts
                ? std::make_unique<const lang::requests::MessageVia>(language_->requests->via, *reach_.accounts)
-               : nullptr) {}
+               : nullptr),
+      mail_(language_->requests->mail, reach_.mailboxes) {}
 
 Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) const {
   if (auto intent = ByRecogniser(text, context.reference)) return Understood(*std::move(intent));
@@ -85,6 +85,12 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
     if (Outcome message = Message(text, context); message.understanding || !message.guard.empty()) return message;
   }
   return ByTemplate(text, context);
+}
+
+std::map<std::string, std::string> Rules::MessageVia(std::string_view text) const {
+  if (via_ == nullptr) return {};
+  const auto split = via_->Take(lang::requests::Sentence(text, language_->requests->filter));
+  return split ? split->spans : std::map<std::string, std::string>();
 }
 
 std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Time& reference) const {
@@ -101,7 +107,7 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   if (!intent) intent = CoderRequest(sentence, reach_.is_project, words.coder);
   if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
   if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
-  if (!intent && reach_.mail) intent = MailRequest({wish, words.mail_filter}, words.mail);
+  if (!intent && reach_.mail) intent = mail_.Find({wish, words.mail_filter});
   return intent;
 }
 
@@ -168,7 +174,12 @@ void Rules::Complete(core::Intent& intent, std::string_view text) const {
   if (intent.capability == "agent.delegate" && Said(intent, "agent").empty()) {
     const size_t work = text.find(Said(intent, "text"));
     const auto is_asked = [&](const std::string& name) { return FirstPlace(text, name) < work; };
-    spans["agent"] = std::ranges::any_of(language_->own.coders, is_asked) ? "coder" : "zededa";
+    const bool is_for_coder = std::ranges::any_of(language_->own.coders, is_asked);
+    spans["agent"] = is_for_coder ? "coder" : "zededa";
+    if (is_for_coder && reach_.is_project) {
+      intent = CoderWork(spans["text"], reach_.is_project, language_->requests->coder);
+      return;
+    }
   }
   if (const auto rest = spans.extract("title_rest")) {
     spans["title"] = text::Trim(Format("{} {}", Said(intent, "title"), rest.mapped()));

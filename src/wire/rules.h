@@ -2,13 +2,16 @@
 // and last the templates of the language.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/ports/fast_path.h"
 #include "lang/requests/coder.h"
+#include "lang/requests/mail.h"
 #include "lang/requests/messages.h"
 #include "wire/compiled.h"
 
@@ -19,6 +22,7 @@ struct Reach {
   lang::requests::IsProject is_project = {};                // of the coding agent; empty without one
   std::optional<lang::requests::Identities> accounts = {};  // of the chats; none without any
   bool mail = false;
+  std::vector<std::string> mailboxes = {};  // how they are called, where there are several
 };
 
 class Rules final : public core::FastPath {
@@ -26,6 +30,9 @@ class Rules final : public core::FastPath {
   explicit Rules(std::shared_ptr<const Compiled> language, Reach reach = {});
 
   Outcome Match(std::string_view text, const core::ActiveContext& context) const override;
+
+  // What tells how a message is sent, and is no part of it; "emoji" and "identity". Nothing without chats.
+  std::map<std::string, std::string> MessageVia(std::string_view text) const;
 
  private:
   std::optional<core::Intent> ByRecogniser(std::string_view text, const Time& reference) const;
@@ -39,6 +46,7 @@ class Rules final : public core::FastPath {
   const std::shared_ptr<const Compiled> language_;
   const Reach reach_;
   const std::unique_ptr<const lang::requests::MessageVia> via_;  // null without chats
+  const lang::requests::MailRequests mail_;
 };
 
 }  // namespace kesp::wire

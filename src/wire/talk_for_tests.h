@@ -18,15 +18,15 @@ class Talk final {
   Application& app() { return *app_; }
 
   std::string Say(std::string_view text, std::string_view language = "de") {
-    return app_->pipeline
-        .Handle({}, {.id = NewId(),
-                     .text = std::string(text),
-                     .language = std::string(language),
-                     .device = "kitchen",
-                     .speaker = "alex",
-                     .mode = core::mode::kInteractive})
-        .spoken;
+    core::Request said = request;
+    said.id = NewId();
+    said.text = text;
+    said.language = language;
+    return app_->pipeline.Handle({}, said).spoken;
   }
+
+  // What all that is said has in common.
+  core::Request request = {.device = "kitchen", .speaker = "alex", .mode = core::mode::kInteractive};
 
  private:
   const std::unique_ptr<Application> app_;
