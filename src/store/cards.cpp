@@ -206,15 +206,18 @@ std::vector<Cards::CardPtr> Cards::RecentCards(int64_t count) const {
 
 void Cards::Append(LogEntry entry) {
   const std::unique_lock lock(mutex_);
-  log_.insert(std::ranges::upper_bound(log_, entry.at, {}, &LogEntry::at), std::move(entry));
+  const Time at = entry.at;
+  auto logged = std::make_shared<const LogEntry>(std::move(entry));
+  const auto after = std::ranges::upper_bound(log_, at, {}, [](const LogPtr& other) { return other->at; });
+  log_.insert(after, std::move(logged));
   if (log_.size() > 2 * max_cards_) log_.erase(log_.begin(), log_.end() - static_cast<ptrdiff_t>(max_cards_));
 }
 
-std::vector<LogEntry> Cards::Recent(std::string_view speaker, std::string_view device, const Time& since) const {
-  std::vector<LogEntry> found;
+std::vector<LogPtr> Cards::Recent(std::string_view speaker, std::string_view device, const Time& since) const {
+  std::vector<LogPtr> found;
   const std::unique_lock lock(mutex_);
-  for (auto entry = log_.rbegin(); entry != log_.rend() && entry->at >= since; ++entry) {
-    const bool matches = speaker.empty() ? entry->device == device : entry->speaker == speaker;
+  for (auto entry = log_.rbegin(); entry != log_.rend() && (*entry)->at >= since; ++entry) {
+    const bool matches = speaker.empty() ? (*entry)->device == device : (*entry)->speaker == speaker;
     if (matches) found.push_back(*entry);
   }
   return found;

@@ -30,6 +30,7 @@ struct LogEntry {
   Time at;  // when the request was recorded
   core::Action action;
 };
+using LogPtr = std::shared_ptr<const LogEntry>;
 
 // Alike for texts of one device that differ only in letter case and white space.
 std::string ContentHash(std::string_view device, std::string_view text);
@@ -69,7 +70,7 @@ class Cards final {
   void Append(LogEntry entry);
 
   // The actions logged since then, newest first: the speaker's, or the device's when no speaker is given.
-  std::vector<LogEntry> Recent(std::string_view speaker, std::string_view device, const Time& since) const;
+  std::vector<LogPtr> Recent(std::string_view speaker, std::string_view device, const Time& since) const;
 
   // Removes the cards made before then, save those that `keep` spares, and says how many. `keep` must not call back.
   Result<size_t> Prune(const Time& before, const std::function<bool(const core::Card&)>& keep);
@@ -101,7 +102,7 @@ class Cards final {
   std::map<std::string, Known, std::less<>> known_;  // by request id
   std::deque<std::string> order_;                    // the ids in `known_`, oldest first
   std::map<std::string, Seen> latest_;               // the latest request of each content
-  std::deque<LogEntry> log_;                         // by time, oldest first
+  std::deque<LogPtr> log_;                           // by time, oldest first
 };
 
 }  // namespace kesp::store

@@ -103,7 +103,7 @@ TEST(Cards, TheLogIsAskedBySpeakerOrElseByDevice) {
   Cards cards(2);
   const auto found = [&cards](std::string_view speaker, std::string_view device, int64_t since) {
     std::string ids;
-    for (const LogEntry& entry : cards.Recent(speaker, device, Time(since))) ids += entry.request_id;
+    for (const LogPtr& entry : cards.Recent(speaker, device, Time(since))) ids += entry->request_id;
     return ids;
   };
   cards.Append({"a", "ann", "kitchen", Time(1), {}});

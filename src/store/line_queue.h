@@ -46,7 +46,7 @@ class LineQueue final {
  private:
   const Lines file_;
 
-  std::mutex mutex_;  // guards what stands below, and is never held while the disk is touched
+  std::mutex mutex_;                        // guards what stands below, and is never held while the disk is touched
   Place open_ = std::make_shared<Batch>();  // takes further lines
   bool is_writing_ = false;                 // all batches before the open one were tried when not
 };

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kMostActions = 5;
 
-std::vector<store::LogEntry> Within(const Parts& parts, const core::Request& request, Duration window) {
+std::vector<store::LogPtr> Within(const Parts& parts, const core::Request& request, Duration window) {
   return parts.cards.Recent(request.speaker, request.device, request.recorded_at - window);
 }
 
@@ -19,10 +19,10 @@ std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& r
   std::vector<std::string> people;
   const core::Writer* writer = session.writer.get();
   if (writer != nullptr && writer->at < request.recorded_at - parts.windows.pronoun) writer = nullptr;
-  for (const store::LogEntry& entry : Within(parts, request, parts.windows.pronoun)) {
-    std::string person = entry.action.params.Text("person");
+  for (const store::LogPtr& entry : Within(parts, request, parts.windows.pronoun)) {
+    std::string person = entry->action.params.Text("person");
     if (person.empty() || person == request.speaker) continue;
-    if (writer != nullptr && writer->at > entry.at) people.push_back(std::exchange(writer, nullptr)->person);
+    if (writer != nullptr && writer->at > entry->at) people.push_back(std::exchange(writer, nullptr)->person);
     people.push_back(std::move(person));
   }
   if (writer != nullptr) people.push_back(writer->person);
@@ -31,9 +31,9 @@ std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& r
 
 std::vector<std::string> RecentActions(const Parts& parts, const core::Request& request) {
   std::vector<std::string> actions;
-  for (const store::LogEntry& entry : Within(parts, request, parts.windows.recent)) {
+  for (const store::LogPtr& entry : Within(parts, request, parts.windows.recent)) {
     if (actions.size() == kMostActions) break;
-    actions.push_back(text::OneLine(entry.action.capability + " " + entry.action.params.Text("title")));
+    actions.push_back(text::OneLine(entry->action.capability + " " + entry->action.params.Text("title")));
   }
   return actions;
 }

@@ -53,9 +53,8 @@ bool StandsFor(const core::Card& card, const core::Request& request) {
 // Whether something was ticked off, moved or cancelled since then. What was noted may be gone, and is meant anew.
 bool HasChanged(const store::Cards& cards, const core::Request& request, const Time& since) {
   constexpr std::string_view kChanging[] = {"event.cancel", "event.delete", "event.move", "todo.complete"};
-  return std::ranges::any_of(cards.Recent(request.speaker, request.device, since), [&](const store::LogEntry& entry) {
-    return Contains(kChanging, entry.action.capability);
-  });
+  return std::ranges::any_of(cards.Recent(request.speaker, request.device, since),
+                             [&](const store::LogPtr& entry) { return Contains(kChanging, entry->action.capability); });
 }
 
 // Takes the next run of letters and digits off `text`, in lower case; empty when there is none.
