@@ -17,7 +17,7 @@ void EventsOfAnOutage(benchmark::State& state) {
   constexpr int kCards = 4000;
   ServerForTests server;
   const auto nats = Nats::Connect({.url = server.Url(), .pause = 10ms}).value();
-  const json::Object card = {{"text", std::string(2000, 'x')}};
+  const std::string card = json::Write(json::Object{{"text", std::string(2000, 'x')}});
   for (auto _ : state) {
     const auto events = Events::Open({}, *nats, {}).value();
     server.Kill();

@@ -93,13 +93,13 @@ Events::Events(Nats& nats, const Streams& streams)
 
 Events::~Events() { Finish(); }
 
-void Events::Publish(std::string subject, std::string id, json::Value payload) {
+void Events::Publish(std::string subject, std::string id, std::string payload) {
   if (waiting_.TryPush({subject, id, std::move(payload)})) return;
   log::Warn("an event is lost: too many wait for nats", {{"subject", subject}, {"id", id}});
 }
 
 Result<> Events::HandOut(const Context& ctx, std::string subject, std::string id, const json::Value& work) {
-  return std::move(Send(ctx, {{std::move(subject), std::move(id), work}}).front());
+  return std::move(Send(ctx, {{std::move(subject), std::move(id), json::Write(work)}}).front());
 }
 
 void Events::Finish() {
@@ -125,7 +125,7 @@ std::vector<Result<>> Events::Send(const Context& ctx, const std::vector<Event>&
   const Context limited = ctx.Within(kPatience);
   std::vector<Message> messages;
   for (const auto& [subject, id, payload] : events) {
-    messages.push_back({.subject = subject, .data = json::Write(payload), .headers = {{"Nats-Msg-Id", id}}});
+    messages.push_back({.subject = subject, .data = payload, .headers = {{"Nats-Msg-Id", id}}});
   }
   std::vector<Result<>> outcomes;
   if (streams_.on) {

@@ -35,7 +35,7 @@ class Events final {
 
   // Never waits: while NATS is away up to 4000 events do, and leave in their order when it is back. An event is stored
   // once, however often it is published with the same id within ten minutes.
-  void Publish(std::string subject, std::string id, json::Value payload);
+  void Publish(std::string subject, std::string id, std::string payload);
 
   // Waits until NATS has the work. What it has not taken by then nobody gets later.
   Result<> HandOut(const Context& ctx, std::string subject, std::string id, const json::Value& work);
@@ -50,7 +50,7 @@ class Events final {
   struct Event {
     std::string subject;
     std::string id;
-    json::Value payload;
+    std::string payload;  // JSON
   };
 
   Events(Nats& nats, const Streams& streams);

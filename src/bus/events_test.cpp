@@ -40,15 +40,16 @@ class EventsTest : public testing::Test {
 
 TEST_F(EventsTest, AnOutageLosesAndDoublesNothing) {
   const auto events = Events::Open(Soon(), *nats_, {}).value();
-  events->Publish("kesp.event.card.done", "r0", json::Object{{"text", "Milch"}});
-  events->Publish("kesp.event.card.done", "r0", json::Object{{"text", "Milch"}});
+  events->Publish("kesp.event.card.done", "r0", json::Write(json::Object{{"text", "Milch"}}));
+  events->Publish("kesp.event.card.done", "r0", json::Write(json::Object{{"text", "Milch"}}));
   Await(*nats_, 1);
 
   for (const bool killed : {false, true}) {
     killed ? server_.Kill() : server_.Hang();
     const Monotonic::time_point start = Monotonic::now();
     for (int place = 0; place < 100; ++place) {
-      events->Publish("kesp.event.card.done", Format("{} {}", killed, place), json::Object{{"place", place}});
+      events->Publish("kesp.event.card.done", Format("{} {}", killed, place),
+                      json::Write(json::Object{{"place", place}}));
     }
     EXPECT_LT(Monotonic::now() - start, 100ms);
     EXPECT_FALSE(events->HandOut(Soon(), "kesp.command.agent.delegate", "r1#0", "Hotel"));
@@ -68,7 +69,7 @@ TEST_F(EventsTest, WhatWaitsAtTheEndStillLeaves) {
     const auto events = Events::Open(Soon(), *nats_, {}).value();
     events->Publish("kesp.event.card.done", "large", std::string(2 << 20, 'x'));  // more than the server takes
     for (int place = 0; place < 500; ++place) {
-      events->Publish("kesp.event.card.done", std::to_string(place), json::Object{{"place", place}});
+      events->Publish("kesp.event.card.done", std::to_string(place), json::Write(json::Object{{"place", place}}));
     }
   }
   EXPECT_EQ(Count(*nats_), 500);
@@ -104,7 +105,7 @@ TEST_F(EventsTest, StreamsAreSetToTheirTemplateOrUsedAsTheyAre) {
 TEST_F(EventsTest, WithoutStreamsEventsOnlyPassBy) {
   Queue<Message> watched = nats_->Subscribe("kesp.>").value();
   const auto events = Events::Open(Soon(), *nats_, {.on = false}).value();
-  events->Publish("kesp.event.card.done", "r1", "Milch");
+  events->Publish("kesp.event.card.done", "r1", R"("Milch")");
   EXPECT_EQ(watched.Pop(Soon()).value().data, "\"Milch\"");
   EXPECT_TRUE(events->HandOut(Soon(), "kesp.command.agent.delegate", "r2#0", "Hotel"));
   EXPECT_EQ(watched.Pop(Soon()).value().data, "\"Hotel\"");
@@ -114,7 +115,7 @@ TEST_F(EventsTest, WithoutStreamsEventsOnlyPassBy) {
 TEST_F(EventsTest, AServerThatHasLostItsStreamsGetsThemBack) {
   const auto events = Events::Open(Soon(), *nats_, {}).value();
   Api(*nats_, "DELETE.KESP_EVENTS");
-  events->Publish("kesp.event.card.done", "r1", "Milch");
+  events->Publish("kesp.event.card.done", "r1", R"("Milch")");
   for (const Context soon = Soon(); soon.Alive() && !Api(*nats_, "INFO.KESP_EVENTS")["error"].IsNull();) {
     std::this_thread::sleep_for(1ms);
   }

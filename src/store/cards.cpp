@@ -147,7 +147,8 @@ Cards::CardPtr Cards::Card(std::string_view request_id) const {
 
 void Cards::SaveCard(core::Card card) {
   const auto saved = std::make_shared<const core::Card>(std::move(card));
-  Store(saved, std::unique_lock(saving_));
+  const std::string line = file_ ? json::Write(*saved) : "";  // before anybody waits
+  Store(saved, line, std::unique_lock(saving_));
 }
 
 Cards::CardPtr Cards::Update(std::string_view request_id, const std::function<bool(core::Card&)>& change) {
@@ -157,7 +158,7 @@ Cards::CardPtr Cards::Update(std::string_view request_id, const std::function<bo
   core::Card changed = *old;
   if (!change(changed)) return nullptr;
   const auto saved = std::make_shared<const core::Card>(std::move(changed));
-  Store(saved, std::move(saving));
+  Store(saved, file_ ? json::Write(*saved) : "", std::move(saving));
   return saved;
 }
 
@@ -171,13 +172,13 @@ Cards::CardPtr Cards::Update(std::string_view request_id, int place,
   });
 }
 
-void Cards::Store(const CardPtr& card, std::unique_lock<std::mutex> saving) {
+void Cards::Store(const CardPtr& card, std::string_view line, std::unique_lock<std::mutex> saving) {
   {
     const std::unique_lock lock(mutex_);
     Track(card->request_id).card = card;
   }
   if (!file_) return;
-  const LineQueue::Place place = file_->Add(json::Write(*card));
+  const LineQueue::Place place = file_->Add(line);
   saving.unlock();
   if (const Result<> written = file_->Write(place); !written) {
     log::Error("store: appending a card failed; it is kept in memory only",
@@ -213,10 +214,11 @@ void Cards::Append(LogEntry entry) {
   if (log_.size() > 2 * max_cards_) log_.erase(log_.begin(), log_.end() - static_cast<ptrdiff_t>(max_cards_));
 }
 
-std::vector<LogPtr> Cards::Recent(std::string_view speaker, std::string_view device, const Time& since) const {
+std::vector<LogPtr> Cards::Recent(std::string_view speaker, std::string_view device, const Time& since,
+                                  size_t most) const {
   std::vector<LogPtr> found;
   const std::unique_lock lock(mutex_);
-  for (auto entry = log_.rbegin(); entry != log_.rend() && (*entry)->at >= since; ++entry) {
+  for (auto entry = log_.rbegin(); entry != log_.rend() && (*entry)->at >= since && found.size() < most; ++entry) {
     const bool matches = speaker.empty() ? (*entry)->device == device : (*entry)->speaker == speaker;
     if (matches) found.push_back(*entry);
   }

@@ -69,8 +69,9 @@ class Cards final {
 
   void Append(LogEntry entry);
 
-  // The actions logged since then, newest first: the speaker's, or the device's when no speaker is given.
-  std::vector<LogPtr> Recent(std::string_view speaker, std::string_view device, const Time& since) const;
+  // The newest `most` actions logged since then, newest first: the speaker's, or the device's when no speaker is given.
+  std::vector<LogPtr> Recent(std::string_view speaker, std::string_view device, const Time& since,
+                             size_t most = SIZE_MAX) const;
 
   // Removes the cards made before then, save those that `keep` spares, and says how many. `keep` must not call back.
   Result<size_t> Prune(const Time& before, const std::function<bool(const core::Card&)>& keep);
@@ -86,7 +87,7 @@ class Cards final {
   };
 
   Result<> Load();
-  void Store(const CardPtr& card, std::unique_lock<std::mutex> saving);
+  void Store(const CardPtr& card, std::string_view line, std::unique_lock<std::mutex> saving);
   Known& Track(const std::string& request_id);  // `mutex_` is held
   void Forget(const std::string& request_id);   // `mutex_` is held
   size_t Drop(const std::function<bool(const core::Card&)>& rule);

@@ -27,8 +27,8 @@ Result<> AddBus(Application& app) {
   app.events = std::move(events);
 
   core::Services& services = app.pipeline.parts().services;
-  services.publish = [&events = *app.events](std::string subject, std::string id, json::Value payload) {
-    events.Publish(std::move(subject), std::move(id), std::move(payload));
+  services.publish = [&events = *app.events](std::string subject, std::string id, std::string event) {
+    events.Publish(std::move(subject), std::move(id), std::move(event));
   };
   services.hand_out = [&events = *app.events](const Context& ctx, std::string subject, std::string id,
                                               const json::Value& work) {

@@ -51,8 +51,8 @@ struct Services {
   // "channel", a "preview", and which kinds of secrets were "redacted".
   std::function<Result<json::Object>(const Context&, std::string text)> share;
 
-  // Tells others of an event, and never waits for them.
-  std::function<void(std::string subject, std::string id, json::Value)> publish;
+  // Tells others of an event, a JSON document, and never waits for them.
+  std::function<void(std::string subject, std::string id, std::string event)> publish;
 
   // Gives work to whoever takes it, and waits until it is kept for them. What fails nobody gets later.
   std::function<Result<>(const Context&, std::string subject, std::string id, const json::Value& work)> hand_out;

@@ -140,8 +140,7 @@ void Keep(const Parts& parts, const Context& ctx, int place, Reply& reply) {
 
 void Publish(const Parts& parts, const core::Card& card, std::string id) {
   if (!parts.services.publish) return;
-  Aside("publish",
-        [&] { parts.services.publish("kesp.event.card." + card.status, std::move(id), json::ToValue(card)); });
+  Aside("publish", [&] { parts.services.publish("kesp.event.card." + card.status, std::move(id), json::Write(card)); });
 }
 
 }  // namespace kesp::pipeline

@@ -366,7 +366,7 @@ TEST(Pipeline, TellsLateWhatTakesLong) {
     parts.services.tell = [&](const core::Request& request, std::string text) {
       told.push_back(Format("{}: {}", request.device, text));
     };
-    parts.services.publish = [&](std::string subject, std::string id, const json::Value&) {
+    parts.services.publish = [&](std::string subject, std::string id, const std::string&) {
       published.push_back(Format("{} {}", id, subject));
     };
   });

@@ -8,9 +8,10 @@ namespace kesp::pipeline {
 namespace {
 
 constexpr size_t kMostActions = 5;
+constexpr size_t kMostEntries = 50;  // among which somebody is sought whom a pronoun means
 
 std::vector<store::LogPtr> Within(const Parts& parts, const core::Request& request, Duration window) {
-  return parts.cards.Recent(request.speaker, request.device, request.recorded_at - window);
+  return parts.cards.Recent(request.speaker, request.device, request.recorded_at - window, kMostEntries);
 }
 
 }  // namespace
