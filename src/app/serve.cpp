@@ -141,10 +141,9 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, const
   }
   std::unique_ptr<api::BusInput> input;
   if (app.nats != nullptr) {
-    Result<std::unique_ptr<api::BusInput>> opened =
-        api::BusInput::Open(*app.nats, on_bus, wire::ComponentsOf(app), api.ids());
-    if (!opened) return opened.error();
-    input = *std::move(opened);
+    std::unique_ptr<api::BusInput> opened =
+        TRY(api::BusInput::Open(*app.nats, on_bus, wire::ComponentsOf(app), api.ids()));
+    input = std::move(opened);
     log::Info("nats connected", {{"input_devices", on_bus.size()}});
   }
   log::Info("kesp listening", {{"addr", Taken(settings.address, port)},

@@ -128,10 +128,9 @@ class Handler final {
 
 std::optional<Reply> Calls::Handle(Command command) const {
   core::Params& params = command.action.params;
-  const core::Request& request = command.request();
   std::string callee = command.Said("person");
   params.Set("spoken", callee);
-  if (request.speaker.empty() || request.room_public) {
+  if (!command.is_private()) {
     return End(command, kInbox, "calls only for the owner, not from a public room");
   }
   const core::PersonValue person = road_.Person(command, callee, core::PersonPurpose::kMention);

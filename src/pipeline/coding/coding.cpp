@@ -68,8 +68,7 @@ class Handler final {
     if (!spoken.empty()) params().Set("project_spoken", spoken);
     if (const std::string text = command_.Said("text"); Is(kRequest) && !text.empty()) params().Set("text", text);
     params().Set("coder", service_.AgentName());
-    const core::Request& request = command_.request();
-    if (request.speaker.empty() || request.room_public) {
+    if (!command_.is_private()) {
       return Failed(kRejected, "private", "coding agents only for the owner, not from a public room");
     }
     const Result<std::shared_ptr<const coder::View>> seen = service_.Look(command_.ctx);

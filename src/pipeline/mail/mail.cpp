@@ -59,8 +59,7 @@ std::optional<Reply> Mail::Handle(Command command) const {
     command.intent = *std::move(intent);
     return road_.Handle(command);
   }
-  const core::Request& request = command.request();
-  if (request.speaker.empty() || request.room_public) {
+  if (!command.is_private()) {
     command.action.rules.emplace_back("V42");
     return Refuse(std::move(command), "mail only for the household, not in a public room", "private");
   }

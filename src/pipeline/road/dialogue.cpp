@@ -354,7 +354,6 @@ class Listener final {
     if (question_.slot == "target" && !pick.several) {  // "Im Büro" tells which lamp
       if (const std::string area = AreaFrom(road_, Waiting(), request_.text); !area.empty()) return With("area", area);
     }
-    if (std::optional<Reply> reply = PutRightByDomain()) return reply;
     if (pick.unclear || answer_ == Answer::kUnclear) return Unclear();
     return std::nullopt;
   }
