@@ -101,7 +101,8 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
           filter.Add({R"((?i)^vergiss\s+die\s+verknüpfung(?:\s+(?:von|mit|zu)\s+)" + kPerson + ")?" + kRequestEnd}),
       .default_network = filter.Add(
           {R"((?i)^(?:schreib|schreibe)\s+)" + kPerson +
-           R"(\s+ab\s+(?:jetzt|sofort)\s+(?:immer\s+)?(?:per|über|via|mit|auf)\s+(?P<a>.+?))" + kRequestEnd}),
+           R"(\s+(?:ab\s+(?:jetzt|sofort)(?:\s+immer)?|immer|künftig|in\s+zukunft)\s+(?:per|über|via|mit|auf)\s+(?P<a>.+?))" +
+           kRequestEnd}),
       .send_emoji = filter.Add(
           {R"((?i)^(?:schick|schicke)\s+)" + kPerson + R"(\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^(?:die|der|den)\s+)" + kWhich + "$"}),

@@ -82,12 +82,15 @@ TEST(GermanMessages, AreAnsweredAndSorted) {
             "Anna ist anna_b bei Telegram."}},
           {"message.unlink", {"Vergiss die Verknüpfung"}},
           {"message.unlink | person Anna", {"Vergiss die Verknüpfung mit Anna."}},
-          {"message.default | account Signal | person Anna", {"Schreib Anna ab jetzt immer über Signal"}},
+          {"message.default | account Signal | person Anna",
+           {"Schreib Anna ab jetzt immer über Signal", "Schreib Anna immer per Signal",
+            "Schreib Anna in Zukunft über Signal"}},
           {"message.send | emoji Herz | person Anna", {"Schick Anna ein Herz", "Schick Anna jetzt bitte ein Herz!"}},
           {"-",
            {"Reagiere mit einer Rakete", "Markiere die alten Nachrichten als gelesen", "Was ist neu auf WhatsApp?",
             "Was ist neu auf WhatsApp", "Anna ist im Urlaub auf Mallorca", "anna ist anna_b auf telegram",
-            "Schreib Anna ab jetzt mit Kommas", "Schick Anna einen Brief", "Schick Anna morgen ein Herz"}},
+            "Schreib Anna ab jetzt mit Kommas", "Schreib Anna immer mit Kommas", "Schick Anna einen Brief",
+            "Schick Anna morgen ein Herz"}},
       });
 }
 

@@ -58,8 +58,8 @@ const std::vector<std::string> kLink = {
 const std::vector<std::string> kDefaultNetwork = {
     R"((?i)^from\s+now\s+on\s+(?:always\s+)?(?:text|message|write)\s+)" + kPerson +
         R"(\s+(?:on|via|over)\s+(?P<a>.+?))" + kRequestEnd,
-    R"((?i)^always\s+(?:text|message|write)\s+)" + kPerson + R"(\s+(?:on|via|over)\s+(?P<a>.+?)\s+from\s+now\s+on)" +
-        kRequestEnd,
+    R"((?i)^always\s+(?:text|message|write)\s+)" + kPerson +
+        R"(\s+(?:on|via|over)\s+(?P<a>.+?)(?:\s+from\s+now\s+on)?)" + kRequestEnd,
 };
 
 const std::vector<std::string> kWhose = {

@@ -66,12 +66,14 @@ TEST(EnglishMessages, AreAnsweredAndSorted) {
                      "Anna is anna_b on Telegram"}},
                    {"message.unlink | person Anna", {"Forget the link with Anna"}},
                    {"message.default | account Signal | person Anna",
-                    {"From now on text Anna on Signal", "always message Anna over Signal from now on"}},
+                    {"From now on text Anna on Signal", "always message Anna over Signal from now on",
+                     "Always text Anna on Signal"}},
                    {"message.send | emoji heart | person Anna", {"Send Anna a heart"}},
                    {"-",
                     {"react with a rocket", "mark my old messages as read", "mark my text messages",
                      "anna is anna_b on telegram", "What is new on WhatsApp?", "What's up on WhatsApp is fun",
-                     "from now on text Anna on Tuesday", "from now on text Anna via text", "send Anna a letter"}},
+                     "from now on text Anna on Tuesday", "always text Anna on Tuesday",
+                     "from now on text Anna via text", "send Anna a letter"}},
                });
 }
 
