@@ -1,6 +1,8 @@
 #include "app/flags.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <optional>
 
 #include "base/text.h"
@@ -25,29 +27,60 @@ std::optional<Given> AsFlag(std::string_view word) {
   return given;
 }
 
+// The number that the whole text is.
+template <class Number>
+bool Read(std::string_view text, Number& number) {
+  const char* const end = text.data() + text.size();
+  const auto [rest, error] = std::from_chars(text.data(), end, number);
+  return error == std::errc() && rest == end;
+}
+
+// Gives the flag the value. Where it cannot take it, says what it takes.
+std::string_view Set(std::string* text, std::string_view value) {
+  *text = value;
+  return "";
+}
+
+std::string_view Set(std::vector<std::string>* list, std::string_view value) {
+  list->emplace_back(value);
+  return "";
+}
+
+std::string_view Set(bool* flag, std::string_view value) {
+  *flag = value == "true";
+  return value == "true" || value == "false" ? "" : "true or false";
+}
+
+std::string_view Set(int64_t* number, std::string_view value) { return Read(value, *number) ? "" : "a whole number"; }
+
+std::string_view Set(double* number, std::string_view value) {
+  return Read(value, *number) && std::isfinite(*number) ? "" : "a number";
+}
+
+std::string_view Set(Duration* span, std::string_view value) {
+  const Result<Duration> read = ParseDuration(value);
+  if (read) *span = *read;
+  return read ? "" : "a duration such as 30s";
+}
+
+// What the flag holds before it is given, for people; empty for what is unset.
+std::string Default(const Flag& flag) {
+  if (const auto* text = std::get_if<std::string*>(&flag.value)) return (*text)->empty() ? "" : text::Quote(**text);
+  if (const auto* number = std::get_if<int64_t*>(&flag.value)) return Format("{}", **number);
+  if (const auto* number = std::get_if<double*>(&flag.value)) return Format("{}", **number);
+  if (const auto* span = std::get_if<Duration*>(&flag.value)) return ToText(**span);
+  return "";
+}
+
 std::string Summary(std::string_view command, const std::vector<Flag>& flags) {
   size_t width = 0;
   for (const Flag& flag : flags) width = std::max(width, flag.name.size());
   std::string summary = Format("flags of kesp {}:", command);
   for (const Flag& flag : flags) {
     summary += Format("\n  -{:<{}}  {}", flag.name, width, flag.help);
-    const std::string* const* text = std::get_if<std::string*>(&flag.value);
-    if (text != nullptr && !(*text)->empty()) summary += Format(" (default {})", text::Quote(**text));
+    if (const std::string usual = Default(flag); !usual.empty()) summary += Format(" (default {})", usual);
   }
   return summary;
-}
-
-// Whether the flag can take the value.
-bool Set(const Flag& flag, std::string_view value) {
-  if (std::string* const* text = std::get_if<std::string*>(&flag.value)) {
-    **text = value;
-  } else if (std::vector<std::string>* const* list = std::get_if<std::vector<std::string>*>(&flag.value)) {
-    (*list)->emplace_back(value);
-  } else {
-    *std::get<bool*>(flag.value) = value == "true";
-    return value == "true" || value == "false";
-  }
-  return true;
 }
 
 }  // namespace
@@ -76,7 +109,8 @@ Result<std::vector<std::string_view>> ReadFlags(std::string_view command, const 
       if (arguments.empty() || AsFlag(arguments.front())) return refuse(Format("flag -{} needs a value", given->name));
       given->value = arguments.front();
     }
-    if (!Set(*flag, *given->value)) return refuse(Format("flag -{} is true or false", given->name));
+    const std::string_view wanted = std::visit([&](auto* target) { return Set(target, *given->value); }, flag->value);
+    if (!wanted.empty()) return refuse(Format("flag -{} is {}", given->name, wanted));
   }
   return words;
 }

@@ -1,12 +1,14 @@
 // The flags of the program's commands.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
 #include <variant>
 #include <vector>
 
+#include "base/duration.h"
 #include "base/error.h"
 #include "wire/options.h"
 
@@ -17,7 +19,8 @@ using Arguments = std::span<const std::string_view>;
 // "-name value" or "-name=value", and "-name" alone for a switch; two hyphens do as well.
 struct Flag {
   std::string_view name;
-  std::variant<std::string*, bool*, std::vector<std::string>*> value;  // holds the default; a list grows with each flag
+  // Holds the default; a list grows with each flag.
+  std::variant<std::string*, bool*, std::vector<std::string>*, int64_t*, double*, Duration*> value;
   std::string_view help;
 };
 

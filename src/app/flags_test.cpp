@@ -45,5 +45,20 @@ TEST(Flags, MistypedOnesAreNoWords) {
   for (const auto& [arguments, fault] : cases) EXPECT_THAT(Understood(arguments), StartsWith(std::string(fault)));
 }
 
+TEST(Flags, TakeNumbersAndDurationsWholeOrNotAtAll) {
+  int64_t runs = 3;
+  double share = -1;
+  Duration limit = std::chrono::seconds(30);
+  const std::vector<Flag> flags = {{"n", &runs, "runs"}, {"share", &share, "share"}, {"limit", &limit, "limit"}};
+  const std::string_view right[] = {"-n", "-5", "-share=0.25", "-limit", "1m30s"};
+  ASSERT_TRUE(ReadFlags("bench", flags, right));
+  EXPECT_EQ(runs, -5);
+  EXPECT_EQ(share, 0.25);
+  EXPECT_EQ(limit, std::chrono::seconds(90));
+  for (const std::string_view wrong : {"-n=3x", "-n=", "-n=99999999999999999999", "-share=nan", "-limit=30"}) {
+    EXPECT_FALSE(ReadFlags("bench", flags, {&wrong, 1})) << wrong;
+  }
+}
+
 }  // namespace
 }  // namespace kesp::app

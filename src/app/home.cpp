@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/commands.h"
+#include "app/print.h"
 #include "base/environment.h"
 #include "base/file.h"
 #include "base/json_fields.h"
@@ -38,11 +39,6 @@ JSON_FIELDS(Report,
             Field("loose_excluded", &Report::loose_excluded, kOmitEmpty),
             Field("loose_lamps", &Report::loose_lamps, kOmitEmpty),
             Field("rooms", &Report::rooms))
-
-template <class... Args>
-void Print(Pattern<Args...> pattern, Args&&... args) {
-  std::puts(Format(pattern, std::forward<Args>(args)...).c_str());
-}
 
 std::string Lamp(const Index& index, const std::string& id) {
   const Thing& thing = *index.Find(id);

@@ -30,7 +30,8 @@ constexpr size_t kMaxFields = 256;
 
 Error Broken(Reader& reader) {
   const char* place = reader.text.data();
-  if (reader.value.current_location().get(place)) return Error("invalid JSON");
+  const bool has_lines = reader.text.contains('\n');
+  if (!has_lines || reader.value.current_location().get(place)) return Error("invalid JSON");
   return Error(Format("invalid JSON in line {}", 1 + std::count(reader.text.data(), place, '\n')));
 }
 

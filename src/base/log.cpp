@@ -1,5 +1,6 @@
 #include "base/log.h"
 
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <mutex>
@@ -28,6 +29,8 @@ Sink& TheSink() {
   static Sink* const sink = new Sink;  // outlives every thread that may still log
   return *sink;
 }
+
+std::atomic<Level> least = Level::kInfo;
 
 std::string_view Word(Level level) {
   switch (level) {
@@ -62,6 +65,7 @@ std::string Line(const Record& record) {
 }
 
 void Write(Level level, std::string_view message, std::initializer_list<Field> fields) {
+  if (level < least) return;
   Record record{level, std::string(message), fields};
   Sink& sink = TheSink();
   {
@@ -80,6 +84,8 @@ void Write(Level level, std::string_view message, std::initializer_list<Field> f
 void Info(std::string_view message, std::initializer_list<Field> fields) { Write(Level::kInfo, message, fields); }
 void Warn(std::string_view message, std::initializer_list<Field> fields) { Write(Level::kWarn, message, fields); }
 void Error(std::string_view message, std::initializer_list<Field> fields) { Write(Level::kError, message, fields); }
+
+void SetLeast(Level level) { least = level; }
 
 Capture::Capture() {
   Sink& sink = TheSink();

@@ -43,6 +43,9 @@ void Info(std::string_view message, std::initializer_list<Field> fields = {});
 void Warn(std::string_view message, std::initializer_list<Field> fields = {});
 void Error(std::string_view message, std::initializer_list<Field> fields = {});
 
+// From now on what is below this level is left out, for commands that speak to people themselves.
+void SetLeast(Level level);
+
 // Takes the records of all threads in place of standard error while it lives. For tests; one at a time.
 class Capture final {
  public:

@@ -151,6 +151,16 @@ bool IsSpace(char32_t character) {
          character == 0x2029 || character == 0x202f || character == 0x205f || character == 0x3000;
 }
 
+bool IsPunctuation(char32_t character) {
+  const utf8proc_category_t category = utf8proc_category(static_cast<utf8proc_int32_t>(character));
+  return category >= UTF8PROC_CATEGORY_PC && category <= UTF8PROC_CATEGORY_PO;
+}
+
+bool IsSymbol(char32_t character) {
+  const utf8proc_category_t category = utf8proc_category(static_cast<utf8proc_int32_t>(character));
+  return category >= UTF8PROC_CATEGORY_SM && category <= UTF8PROC_CATEGORY_SO;
+}
+
 char32_t Lower(char32_t character) {
   if (IsAscii(character)) return static_cast<char32_t>(LowerAscii(static_cast<char>(character)));
   return static_cast<char32_t>(utf8proc_tolower(static_cast<utf8proc_int32_t>(character)));

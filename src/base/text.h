@@ -38,9 +38,11 @@ size_t CountCharacters(std::string_view text);
 // The text with U+FFFD in place of each invalid byte.
 std::string Valid(std::string_view text);
 
-bool IsLetter(char32_t character);  // general category L*
-bool IsDigit(char32_t character);   // decimal digits (Nd) alone
-bool IsSpace(char32_t character);   // the property White_Space
+bool IsLetter(char32_t character);       // general category L*
+bool IsDigit(char32_t character);        // decimal digits (Nd) alone
+bool IsSpace(char32_t character);        // the property White_Space
+bool IsPunctuation(char32_t character);  // P*
+bool IsSymbol(char32_t character);       // S*, emoji among them
 
 // Simple lower case, one character for one: capital sigma is always σ, U+0130 becomes i.
 char32_t Lower(char32_t character);

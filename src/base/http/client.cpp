@@ -51,6 +51,8 @@ struct Transfer {
   Headers headers;
   std::string body;  // what waits for the reader
   bool paused = false;
+  std::string piece;  // of the request's body, which waits for the server
+  bool sent = false;  // the last piece has been there
   bool ended = false;
   std::optional<Error> failure;
 
@@ -100,6 +102,16 @@ size_t OnBody(const char* data, size_t, size_t size, void* user) {
   transfer.body.append(data, size);
   transfer.changed.notify_all();
   return size;
+}
+
+size_t OnUpload(char* into, size_t, size_t size, void* user) {
+  auto& transfer = *static_cast<Transfer*>(user);
+  const std::unique_lock lock(transfer.mutex);
+  if (transfer.piece.empty()) return transfer.sent ? 0 : CURL_READFUNC_PAUSE;
+  const size_t count = transfer.piece.copy(into, size);
+  transfer.piece.erase(0, count);
+  if (transfer.piece.empty()) transfer.changed.notify_all();
+  return count;
 }
 
 // A child process that inherits a connection would keep it open after we have closed it.
@@ -169,7 +181,7 @@ void SetMethod(CURL* easy, const Request& request) {
     curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
     return;
   }
-  if (!request.body.empty() || method == "POST" || method == "PUT" || method == "PATCH") {
+  if (!request.pieces && (!request.body.empty() || method == "POST" || method == "PUT" || method == "PATCH")) {
     curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
     curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.c_str());
     if (method == "POST") return;
@@ -189,10 +201,17 @@ std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& option
   CURL* const easy = transfer->easy.get();
 
   SetMethod(easy, transfer->request);
+  if (transfer->request.pieces) {
+    curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
+    curl_easy_setopt(easy, CURLOPT_READFUNCTION, OnUpload);
+    curl_easy_setopt(easy, CURLOPT_READDATA, transfer.get());
+  }
   curl_easy_setopt(easy, CURLOPT_URL, transfer->request.url.c_str());
   curl_easy_setopt(easy, CURLOPT_HTTPHEADER, transfer->lines.get());
   curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);  // a call never waits for another's reader
-  if (transfer->request.once) curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);  // a used one that breaks is replaced
+  if (transfer->request.once || transfer->request.pieces) {
+    curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);  // a used one that breaks is replaced
+  }
   if (direct) curl_easy_setopt(easy, CURLOPT_PROXY, "");
   curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, transfer->follow_redirects ? 1L : 0L);
@@ -330,6 +349,19 @@ struct Reader::Call {
     if (!alive) transfer->End(std::move(alive).error());
   }
 
+  // Hands over the pieces of the request's body. A server that has answered wants no more of them.
+  void Upload(std::unique_lock<std::mutex>& lock) {
+    while (!transfer->sent && !transfer->ended) {
+      lock.unlock();
+      std::string piece = transfer->request.pieces();
+      lock.lock();
+      transfer->sent = piece.empty() || transfer->answered;
+      transfer->piece = std::move(piece);
+      transfers->Resume(transfer);
+      Await(lock, [this] { return transfer->piece.empty() || transfer->answered; });
+    }
+  }
+
   const std::shared_ptr<Transfers> transfers;
   const std::shared_ptr<Transfer> transfer;
   const std::string name;  // "GET https://example.org", for errors
@@ -417,6 +449,7 @@ Result<Reader> Client::Start(const Context& ctx, const Context& until_first_byte
   transfers_->Start(transfer);
   auto call = std::make_unique<Reader::Call>(transfers_, transfer, std::move(name), ctx, until_first_byte);
   std::unique_lock lock(transfer->mutex);
+  if (transfer->request.pieces) call->Upload(lock);
   call->Await(lock, [&] { return transfer->answered; });
   if (!transfer->answered) return Wrap(call->name, *transfer->failure);
   lock.unlock();

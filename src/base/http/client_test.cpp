@@ -22,6 +22,7 @@
 #include "base/http/server.h"
 #include "base/queue.h"
 #include "base/tasks.h"
+#include "base/text.h"
 
 namespace {
 
@@ -235,6 +236,35 @@ TEST(HttpClient, SendsOnceWhatMustNotHappenTwice) {
   const Result<Response> moved = client.Fetch({}, mail);
   EXPECT_EQ(moved ? moved->status : 0, 307);
   EXPECT_EQ(mails, 2);
+}
+
+// A sound that is still being spoken.
+TEST(HttpClient, SendsABodyWhileItComesIntoBeing) {
+  Queue<std::string> arrived(10);
+  Server server([&arrived](const Context&, Incoming& request, Reply& reply) {
+    if (request.Path() == "/full") {
+      reply.status = 413;
+      return;
+    }
+    reply.body = request.method + " ";
+    for (Result<std::string> piece = request.Read(); piece && !piece->empty(); piece = request.Read()) {
+      reply.body += *piece;
+      EXPECT_TRUE(arrived.TryPush(*piece));
+    }
+  });
+  const std::string url = Format("http://127.0.0.1:{}", server.Listen("127.0.0.1:0").value());
+  int given = 0;
+  const auto next = [&]() -> std::string {
+    if (given > 0) EXPECT_EQ(arrived.Pop(Context().Within(10s)).value_or("nothing"), Format("piece {};", given));
+    return given == 3 ? "" : Format("piece {};", ++given);
+  };
+  EXPECT_EQ(Client().Fetch({}, {.method = "POST", .url = url, .pieces = next}).value().body,
+            "POST piece 1;piece 2;piece 3;");
+
+  const auto endless = [] { return std::string(100'000, 'x'); };
+  const auto refused =
+      Client().Fetch(Context().Within(10s), {.method = "POST", .url = url + "/full", .pieces = endless});
+  EXPECT_EQ(refused ? refused->status : 0, 413);
 }
 
 TEST(HttpClient, FollowsRedirectsWhenAsked) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -51,6 +52,10 @@ struct Request {
   std::string url;
   Headers headers = {};
   std::string body = {};
+
+  // In place of `body`, for one that comes into being while it is sent: gives the next piece, and an empty one at the
+  // end. The caller's thread runs it while it waits for the answer.
+  std::function<std::string()> pieces = {};
 
   // For what must not happen twice, like a mail. Any other request is sent again when a connection that was kept turns
   // out to be broken, even if the server has taken it. This one gets a new connection, and follows no redirect.
