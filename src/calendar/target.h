@@ -36,6 +36,8 @@ class Target final : public capability::Target,
 
   explicit Target(Options options) : options_(std::move(options)) {}
 
+  const Options& options() const { return options_; }
+
   std::string Name() const override { return "calendar"; }
   std::vector<capability::Trait> Traits() const override;
   bool IsDryRun() const override { return options_.dry_run; }

@@ -27,12 +27,13 @@ class Mock final : public Target, public Querier, public EventQuerier {
     bool done = false;  // a to-do that was completed
   };
 
-  // Ids are the name, a hyphen and a number counted from 1.
-  explicit Mock(std::string name) : name_(std::move(name)) {}
+  // Ids are the name, a hyphen and a number counted from 1. `stores_only` lets messages be drafts.
+  explicit Mock(std::string name, bool stores_only = false) : name_(std::move(name)), stores_only_(stores_only) {}
 
   Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
   std::string Name() const override { return name_; }
   std::vector<Trait> Traits() const override;
+  bool StoresOnly() const override { return stores_only_; }
 
   Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
   Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
@@ -44,6 +45,7 @@ class Mock final : public Target, public Querier, public EventQuerier {
   Result<std::string> Complete(const core::Action& action);  // `mutex_` is held
 
   const std::string name_;
+  const bool stores_only_;
   mutable std::mutex mutex_;  // guards what follows
   std::vector<Item> items_;
   std::map<std::string, std::string, std::less<>> ids_;  // by key

@@ -80,7 +80,7 @@ Result<size_t> FindTitle(std::span<const std::string> titles, std::string_view s
   const std::string quoted = text::Quote(spoken);
   return Error(matches.empty() ? Format("no open {} matches {}", name, quoted)
                                : Format("{} open {}s match {}", matches.size(), name, quoted),
-               Failure("", true));
+               Failure(matches.empty() ? "not_found" : "", true));
 }
 
 }  // namespace kesp::capability

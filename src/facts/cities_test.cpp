@@ -28,7 +28,11 @@ TEST(Cities, AreFoundAsTheyAreSpoken) {
       {"São Paulo", "São Paulo"},
       {"Hong-Kong", "Hong Kong"},
 
-      {"Berlin", ""},
+      {"München", "Munich"},
+      {"Washington, D.C.", "Washington"},
+      {"Mexiko-Stadt", "Mexico City"},
+
+      {"Bielefeld", ""},
       {"der", ""},
       {"", ""},
   };
@@ -43,8 +47,12 @@ TEST(Cities, AreFoundAsTheyAreSpoken) {
 
 TEST(Cities, HaveZonesThatExist) {
   for (const std::string_view place :
-       {"tokio", "new york", "london", "sydney", "la", "san francisco", "chicago", "paris", "moskau", "peking", "dubai",
-        "singapur", "mumbai", "são paulo", "rom", "madrid", "istanbul", "hongkong"}) {
+       {"tokio",    "new york",   "london", "sydney",    "la",        "san francisco", "chicago",     "paris",
+        "moskau",   "peking",     "dubai",  "singapur",  "mumbai",    "são paulo",     "rom",         "madrid",
+        "istanbul", "hongkong",   "berlin", "wien",      "zürich",    "amsterdam",     "brüssel",     "dublin",
+        "lissabon", "kopenhagen", "oslo",   "stockholm", "helsinki",  "warschau",      "prag",        "budapest",
+        "athen",    "kiew",       "kairo",  "kapstadt",  "tel aviv",  "bangkok",       "seoul",       "melbourne",
+        "auckland", "honolulu",   "denver", "toronto",   "vancouver", "mexiko stadt",  "buenos aires"}) {
     const City* city = Lookup(place);
     ASSERT_NE(city, nullptr) << place;
     EXPECT_TRUE(Zone::Load(city->zone)) << city->zone;

@@ -1,6 +1,8 @@
 // Slot checks that languages share (SlotKind::check).
 #pragma once
 
+#include <algorithm>
+
 #include "fastpath/token.h"
 
 namespace kesp::fastpath {
@@ -9,5 +11,23 @@ inline bool BeginsWithWord(Tokens run) { return !run.front().punctuation; }
 
 // Likewise, and without a colon, which would set a text off from what leads to it.
 inline bool IsText(Tokens run) { return BeginsWithWord(run) && !run.HasColon(); }
+
+// What chats are called and people are not: "Klasse 4b", "Anna & Co". `no_name` marks what no name holds.
+inline bool IsChatName(Tokens run, Traits no_name) {
+  if (run.HasPunctuation() || run.HasSentenceEnd() || run.AnyIs(no_name) || !run.front().capitalized) return false;
+  const auto is_sign = [](const Token& token) {
+    return token.norm == "&" || (token.norm.front() >= '0' && token.norm.front() <= '9');
+  };
+  const auto fits = [&](const Token& token) { return token.capitalized || is_sign(token); };
+  return std::ranges::all_of(run, fits) && std::ranges::any_of(run, is_sign);
+}
+
+// Likewise where nobody says that it is a chat: "Anna & Max" may be two people, and "Punkt 3" begins a dictation.
+inline bool IsNumberedChat(Tokens run, Traits no_name) {
+  const auto may_be_else = [](const Token& token) {
+    return token.norm == "&" || token.norm.find_first_not_of("0123456789") == std::string::npos;
+  };
+  return IsChatName(run, no_name) && std::ranges::none_of(run, may_be_else);
+}
 
 }  // namespace kesp::fastpath

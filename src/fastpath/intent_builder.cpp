@@ -174,9 +174,12 @@ std::string_view IntentBuilder::Title(std::string_view text, const Template& for
 }
 
 std::string_view IntentBuilder::WithoutTimeLead(std::string_view before) const {
-  before = text::Trim(before);
-  const std::string_view last = before.substr(before.find_last_of(' ') + 1);
-  if (Contains(language_.lexicon.time_leads, text::Lower(last))) before.remove_suffix(last.size());
+  for (const std::string_view lead : language_.lexicon.time_leads) {
+    before = text::Trim(before);
+    const size_t start = before.size() - std::min(before.size(), lead.size());
+    const bool is_whole = start == 0 || before[start - 1] == ' ';
+    if (is_whole && text::EqualIgnoringCase(before.substr(start), lead)) before.remove_suffix(lead.size());
+  }
   return before;
 }
 

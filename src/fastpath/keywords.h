@@ -23,12 +23,16 @@ struct CaptureKind {
   bool builtin = false;            // the language has templates of its own for the capability
   std::vector<std::string> allow;  // names that its keywords may have all the same
   std::vector<std::string> features;
+
+  bool operator==(const CaptureKind&) const = default;
 };
 
 // A name that no keyword may have, nor begin with if it is one word.
 struct Reserved {
   std::string word;
   std::string what;  // whose name it is, for the message
+
+  bool operator==(const Reserved&) const = default;
 };
 
 struct OwnKeywords {

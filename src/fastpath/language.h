@@ -79,7 +79,7 @@ struct Lexicon {
 
   Words noun_times;    // begin a time phrase that may belong to the noun behind it: "christmas" in "christmas tree"
   Words noun_days;     // name a day, but in no time phrase: "morgige", "tomorrow's", "rosenmontag"
-  Words time_leads;    // go with the time phrase behind them: "für" in "für morgen"
+  Words time_leads;    // phrases that go with the time behind them: "für" in "für morgen", "und zwar"
   Words time_fillers;  // say nothing beside a time phrase: "noch"
   std::string_view hour_lead;  // makes a time of a mere hour: "um"
 

@@ -65,7 +65,7 @@ const std::vector<Template>& Meanings() {
       {.id = "idea.create", .capability = "idea.create", .capture = true, .objection = OldNote},
       {.id = "note.create", .capability = "note.create", .capture = true, .objection = OldNote},
       {.id = "event.create", .capability = "event.create", .time_slot = "tt", .time_kind = TimeKind::kAppointment,
-       .objection = NoNewEvent},
+       .time_capture = TimeCapture::kTime, .objection = NoNewEvent},
       {.id = "query.device", .capability = "query.device_state", .group = Group::kQuery, .objection = TimedSwitching},
       {.id = "device.on", .capability = "device.on", .objection = TimedSwitching},
       {.id = "device.off", .capability = "device.off", .objection = TimedSwitching},

@@ -8,8 +8,11 @@
 namespace kesp::home {
 namespace {
 
-constexpr std::string_view kColored[] = {"hs", "xy", "rgb", "rgbw", "rgbww", "color_temp"};
+constexpr std::string_view kColored[] = {"hs", "xy", "rgb", "rgbw", "rgbww"};
+constexpr std::string_view kTinted[] = {"color_temp"};  // white, warm or cold
 constexpr std::string_view kDimmed[] = {"white", "brightness"};
+
+enum class Change { kBrightness, kWhite, kColor };
 
 // What the service of the home system is told; an error code when nothing sensible was said.
 std::expected<json::Object, std::string_view> ChangeOf(const Request& request) {
@@ -31,11 +34,12 @@ std::expected<json::Object, std::string_view> ChangeOf(const Request& request) {
 }
 
 // A light that does not tell what it can do may do everything.
-bool Can(const Thing& thing, bool color) {
+bool Can(const Thing& thing, Change change) {
   if (thing.entity->Domain() != "light") return false;
   const std::vector<std::string> modes = thing.entity->ColorModes();
-  return modes.empty() || std::ranges::any_of(modes, [&](const std::string& mode) {
-           return Contains(kColored, mode) || (!color && Contains(kDimmed, mode));
+  return modes.empty() || std::ranges::any_of(modes, [change](const std::string& mode) {
+           return Contains(kColored, mode) || (change != Change::kColor && Contains(kTinted, mode)) ||
+                  (change == Change::kBrightness && Contains(kDimmed, mode));
          });
 }
 
@@ -49,10 +53,20 @@ Step<Found> WithLightChange(const Request& request, Found found) {
   auto change = ChangeOf(request);
   if (!change) return refuse(change.error());
   found.data = *std::move(change);
-  const bool color = found.data.Find("rgb_color") != nullptr || found.data.Find("color_temp_kelvin") != nullptr;
+  const Change wanted = found.data.Find("rgb_color") != nullptr           ? Change::kColor
+                        : found.data.Find("color_temp_kelvin") != nullptr ? Change::kWhite
+                                                                          : Change::kBrightness;
   std::vector<const Thing*> able;
-  std::ranges::copy_if(found.things, std::back_inserter(able), [&](const Thing* thing) { return Can(*thing, color); });
-  if (able.empty()) return refuse(color ? "no_color" : "not_dimmable");
+  std::ranges::copy_if(found.things, std::back_inserter(able), [&](const Thing* thing) { return Can(*thing, wanted); });
+  const Room* const room = found.generic && found.scope ? found.scope->only() : nullptr;
+  if (able.empty() && room != nullptr) {  // the main light cannot, but others of the room may
+    for (const std::string& id : room->lamps) {
+      const Thing* const lamp = request.home.Find(id);
+      if (Can(*lamp, wanted)) able.push_back(lamp);
+    }
+  }
+  if (able.empty()) return refuse(wanted == Change::kBrightness ? "not_dimmable" : "no_color");
+  found.generic = found.generic && able == found.things;  // or the answer tells which ones they are
   found.things = std::move(able);
   return found;
 }

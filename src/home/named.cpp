@@ -83,6 +83,7 @@ std::vector<Scored> Similar(const Request& request, const Calling& calling, cons
   std::vector<Scored> similar;
   for (const Thing& thing : request.home.things()) {
     if (thing.names.empty() || (scope && !scope->Has(thing.room)) || !Fits(request, thing)) continue;
+    if (thing.helper && !calling.MayAct(thing)) continue;  // "Mach die Heizung an" never means its child lock
     const bool here = !scope && request.room != nullptr && thing.room == request.room;
     const double score = calling.ScoreOf(thing) + (here ? kHere : 0);
     if (score >= kMayBeNamed) similar.push_back({&thing, score});

@@ -103,9 +103,26 @@ std::vector<const Thing*> Recent(const Request& request, bool pronoun) {
   return recent;
 }
 
+// "Leselicht" is a mode of the light that it sets, and no reading lamp, whose name is much alike: only the mode itself
+// goes on, while "Leselicht aus" means the light. Nothing for what the settings do not call so.
+std::optional<Step<Found>> AsMode(const Request& request, std::string_view target, const std::optional<Place>& place) {
+  const Mode* const mode = target.empty() ? nullptr : ModeNamed(request, target);
+  if (mode == nullptr) return std::nullopt;
+  const Thing* const light = request.home.Find(mode->light);
+  const bool is_there = !place || (*place && light != nullptr && (*place)->Has(light->room));
+  if (!is_there) return std::nullopt;
+  Found found = {.things = {}, .label = std::string(target)};
+  if (request.query.capability == "device.on") return Refuse("not_found", found);
+  if (light == nullptr) return std::nullopt;
+  found.things = {light};
+  return found;
+}
+
 Step<Found> Devices(const Request& request, const std::optional<Place>& place) {
   if (std::optional<Found> whole = WithWholeName(request, place)) return *std::move(whole);
-  const Wanted wanted = WantedBy(request.words(), request.Span("target"));
+  const std::string_view target = request.Span("target");
+  if (std::optional<Step<Found>> mode = AsMode(request, target, place)) return *std::move(mode);
+  const Wanted wanted = WantedBy(request.words(), target);
   Found found = {.things = {}, .generic = wanted.generic, .plural = wanted.plural};
   if (place && !*place) {
     // "Das Licht am Schreibtisch" is no light of a room.
@@ -147,6 +164,15 @@ Step<Found> Search(const Request& request) {
   return Devices(request, place);
 }
 
+// "Spots" may be one device, but they "sind an".
+bool NamesSeveral(const Vocabulary& words, std::string_view label) {
+  const std::string name = people::Normalize(label);
+  return std::ranges::any_of(words.plurals, [&](const auto& entry) {
+    const auto& [plural, singular] = entry;
+    return plural != singular && name.ends_with(plural);
+  });
+}
+
 core::DeviceValue ValueOf(const Request& request, Found found) {
   const std::vector<std::string> labels = Labels(found.things);
   const bool is_state = found.property.empty();
@@ -155,7 +181,9 @@ core::DeviceValue ValueOf(const Request& request, Found found) {
     const bool is_light = only.lamp || only.entity->Domain() == "light";
     if (!found.generic || !is_light) found.label = labels.front();  // "Mach ihn aus" is told with the fan's name
   }
+  const bool is_many = found.things.size() == 1 && !found.label.empty() && NamesSeveral(request.words(), found.label);
   core::DeviceValue value = {.params = ParamsOf(found), .certainty = found.certainty, .recent = found.recent};
+  if (is_many) value.params.Set("label_plural", true);
   if (is_state && found.things.size() > 1 && found.things.size() <= kLabels) {
     const Room* const room = found.things.front()->room;
     const bool is_one_room = std::ranges::all_of(found.things, [&](const Thing* thing) { return thing->room == room; });

@@ -36,6 +36,11 @@ const std::pair<const std::string, Mode>* ModeCalled(const Request& request, con
 
 }  // namespace
 
+const Mode* ModeNamed(const Request& request, std::string_view phrase) {
+  const auto* const mode = ModeCalled(request, {request.words().WithoutFillers(people::Normalize(phrase))});
+  return mode != nullptr ? &mode->second : nullptr;
+}
+
 Step<Found> SceneOf(const Request& request, std::string_view phrase) {
   const std::vector<std::string> forms = Forms(request.words(), phrase);
   Found found = {.label = std::string(phrase)};

@@ -10,4 +10,7 @@ namespace kesp::home {
 // `mode` is as said: "den Abendmodus".
 Step<Found> SceneOf(const Request& request, std::string_view mode);
 
+// What the settings call by exactly this name; null for nothing.
+const Mode* ModeNamed(const Request& request, std::string_view phrase);
+
 }  // namespace kesp::home

@@ -124,22 +124,28 @@ std::string_view NameInHandle(std::string_view handle) {
 }
 
 KnownPeople::KnownPeople(const people::Directory& directory) : directory_(directory) {
-  for (const people::Entity* const person : directory.Entities(people::kind::kPerson)) {
-    Add(by_name_, NormalizeName(person->name), *person);
-    for (const std::string& alias : person->aliases) Add(by_name_, NormalizeName(alias), *person);
-    for (const people::Phone& phone : person->phones) Add(by_phone_, PhoneDigits(phone.number), *person);
-    for (const people::Channel& channel : person->channels) {
-      const std::string_view network = Network(channel.kind);
-      if (network.empty() || network == "matrix" || channel.address.contains('@')) continue;
-      Add(by_phone_, PhoneDigits(channel.address), *person);
-    }
+  for (const char* const kind : {people::kind::kPerson, people::kind::kCompany}) {
+    for (const people::Entity* const owner : directory.Entities(kind)) AddNames(*owner);
   }
 }
 
-void KnownPeople::Add(Index& index, std::string key, const people::Entity& person) {
+void KnownPeople::AddNames(const people::Entity& owner) {
+  Add(by_name_, NormalizeName(owner.name), owner);
+  for (const std::string& alias : owner.aliases) Add(by_name_, NormalizeName(alias), owner);
+  for (const people::Phone& phone : owner.phones) Add(by_phone_, PhoneDigits(phone.number), owner);
+  for (const people::Channel& channel : owner.channels) {
+    const std::string_view network = Network(channel.kind);
+    if (network.empty() || network == "matrix" || channel.address.contains('@')) continue;
+    Add(by_phone_, PhoneDigits(channel.address), owner);
+  }
+}
+
+// The number of a company that one person answers is that person's.
+void KnownPeople::Add(Index& index, std::string key, const people::Entity& owner) {
   if (key.empty()) return;
-  const auto [known, is_new] = index.try_emplace(std::move(key), &person);
-  if (!is_new && known->second != &person) known->second = nullptr;
+  const auto [known, is_new] = index.try_emplace(std::move(key), &owner);
+  if (is_new || known->second == nullptr || known->second == &owner) return;
+  if (known->second->kind == owner.kind) known->second = nullptr;
 }
 
 const people::Entity* KnownPeople::Find(const Index& index, const std::string& key) {
@@ -149,7 +155,7 @@ const people::Entity* KnownPeople::Find(const Index& index, const std::string& k
 
 const people::Entity* KnownPeople::Get(std::string_view id) const {
   const people::Entity* const entity = directory_.Get(id);
-  return entity != nullptr && entity->kind == people::kind::kPerson ? entity : nullptr;
+  return entity != nullptr && entity->kind != people::kind::kList ? entity : nullptr;
 }
 
 const people::Entity* KnownPeople::ByPhone(std::string_view number) const {

@@ -35,7 +35,7 @@ bool MayBeTwoPeople(const Endpoint& a, const Endpoint& b);
 // The readable part of a user id: "anna" of "@anna:example.org".
 std::string_view NameInHandle(std::string_view handle);
 
-// The people of the directory by their names and numbers. Never changes once it is made.
+// The people and companies of the directory by their names and numbers. Never changes once it is made.
 class KnownPeople final {
  public:
   explicit KnownPeople(const people::Directory& directory);  // outlives it
@@ -48,7 +48,8 @@ class KnownPeople final {
  private:
   using Index = std::unordered_map<std::string, const people::Entity*>;  // null for several
 
-  static void Add(Index& index, std::string key, const people::Entity& person);
+  void AddNames(const people::Entity& owner);
+  static void Add(Index& index, std::string key, const people::Entity& owner);
   static const people::Entity* Find(const Index& index, const std::string& key);
 
   const people::Directory& directory_;

@@ -35,6 +35,10 @@ class BookTest : public ::testing::Test {
                .aliases = {"Jo"},
                .channels = {{.kind = "WhatsApp", .address = "+49 171 7654321"},
                             {.kind = "Signal", .address = "@jo123456"}}},
+              {.id = "atelier",
+               .kind = "company",
+               .name = "Atelier Kern",
+               .phones = {{"", "+49 171 7654321"}, {"", "030 5550"}}},
           })
           .value();
   const KnownPeople people_{directory_};
@@ -79,7 +83,9 @@ TEST_F(BookTest, FindsWhoseChatItIs) {
       {Direct("6", "whatsapp", "A", {.phone = "+491717654321"}), "jo: Johanna Kern, phone"},
       {Direct("6b", "signal", "J", {.phone = "123456"}), "contact:j: J"},
       {Direct("7", "whatsapp", "Otto & Co", {.phone = "0171 999999"}), "contact:otto co: Otto & Co"},
+      {Direct("7b", "whatsapp", "AK", {.phone = "0305550"}), "atelier: Atelier Kern, phone"},
       {Direct("8", "whatsapp", "JO (WA)"), "jo: Johanna Kern, name"},
+      {Direct("8b", "whatsapp", "Atelier Kern"), "atelier: Atelier Kern, name"},
       {GroupChat("9", "Anna Berg"), "group:anna berg: Anna Berg"},
       {Direct("10", "signal", "", {.handle = "@signal_12:home", .name = "Mia"}), "contact:mia: Mia"},
       {Direct("11", "signal", "", {.handle = "@signal_12:home"}), "contact:signal 12: signal_12"},

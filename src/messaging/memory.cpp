@@ -34,10 +34,10 @@ JSON_FIELDS(FixtureChat,
             Field("messages", &FixtureChat::messages, kOmitEmpty),
             Field("send_fail", &FixtureChat::send_fail, kOmitEmpty))
 
-Result<std::shared_ptr<Memory>> Memory::Load(const std::string& path) {
+Result<std::shared_ptr<Memory>> Memory::Load(const std::string& path, Now now) {
   const std::string text = TRY(file::Read(path));
   Fixture fixture = TRY(Wrap("messaging fixture " + path, json::Read<Fixture>(text)));
-  return std::make_shared<Memory>(std::move(fixture.chats));
+  return std::make_shared<Memory>(std::move(fixture.chats), std::move(now));
 }
 
 Memory::Memory(std::vector<FixtureChat> chats, Now now) : now_(std::move(now)), chats_(std::move(chats)) {

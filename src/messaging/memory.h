@@ -30,7 +30,7 @@ const json::Table& JsonTable(const FixtureChat*);
 class Memory final : public Provider {
  public:
   // Reads a JSON object with the list "chats".
-  static Result<std::shared_ptr<Memory>> Load(const std::string& path);
+  static Result<std::shared_ptr<Memory>> Load(const std::string& path, Now now = SystemNow);
 
   explicit Memory(std::vector<FixtureChat> chats, Now now = SystemNow);
 

@@ -8,6 +8,7 @@
 #include "base/json_fields.h"
 #include "base/text.h"
 #include "models/failure.h"
+#include "models/usage.h"
 
 namespace kesp::models {
 namespace {
@@ -158,10 +159,20 @@ Result<http::Response> Service::Post(const Context& ctx, const Prompt& prompt, c
   if (CustomOf(prompt.purpose).title && !options_.app.empty()) request.headers.push_back({"X-Title", options_.app});
 
   Result<http::Response> response = client_.Fetch(ctx, std::move(request));
-  if (response) return response;
-  const auto* begun = response.error().As<http::Partial>();
-  if (begun != nullptr && begun->response.status != 200 && !response.error().Is<Cancelled>()) return begun->response;
-  return Wrap(prompt.purpose, std::move(response));
+  if (!response) {
+    const auto* begun = response.error().As<http::Partial>();
+    const bool is_refusal = begun != nullptr && begun->response.status != 200 && !response.error().Is<Cancelled>();
+    response = is_refusal ? begun->response : Wrap(prompt.purpose, std::move(response));
+  }
+  Count(ctx, response);
+  return response;
+}
+
+void Service::Count(const Context& ctx, const Result<http::Response>& response) const {
+  const auto* const meter = ctx.Get<std::shared_ptr<UsageMeter>>();
+  if (meter == nullptr) return;
+  const std::string caller = Format("{} {}", options_.serves, http::ServerOf(options_.url));
+  (*meter)->Add(caller, response ? response->status : 0, response ? response->body : "");
 }
 
 // The model that answered, marked when it looks things up on the web.

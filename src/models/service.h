@@ -23,6 +23,7 @@ class Service final : public Model {
     bool zero_retention = false;      // the service shall keep nothing
     std::string app = {};             // how we call ourselves
     json::Object extra = {};          // joins what is sent; a null takes a field away
+    std::string serves = {};          // the role and the place in it, such as "llm 1"; for a UsageMeter
   };
 
   explicit Service(Options options);
@@ -32,6 +33,7 @@ class Service final : public Model {
  private:
   Result<http::Response> Send(const Context& ctx, const Prompt& prompt, json::Object body) const;
   Result<http::Response> Post(const Context& ctx, const Prompt& prompt, const json::Object& body) const;
+  void Count(const Context& ctx, const Result<http::Response>& response) const;
   std::string Label(const std::string& answered) const;
 
   Options options_;

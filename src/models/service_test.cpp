@@ -5,6 +5,7 @@
 #include "base/http/certificate_for_tests.h"
 #include "models/failure.h"
 #include "models/service_for_tests.h"
+#include "models/usage.h"
 
 namespace kesp::models {
 namespace {
@@ -119,6 +120,34 @@ TEST_F(ModelService, LeavesOutATemperatureThatWasRefused) {
   }
   service.line.Fail("", http::Refusal(400, "temperature too high"));
   EXPECT_FALSE(service.Client()->Ask(patience, Question()));
+}
+
+TEST_F(ModelService, CountsWhatItsCallsCost) {
+  Service::Options options = service.options();
+  options.serves = "llm 2";
+  const Service client(options);
+  const auto answer = [](std::string_view usage) {
+    return http::Refusal(200, Format(R"({{"choices":[{{"message":{{"content":"Yes."}}}}],"usage":{}}})", usage));
+  };
+  const auto meter = std::make_shared<UsageMeter>();
+  const http::Fault answers[] = {answer("null"),
+                                 answer(R"({"cost": 0.5})"),
+                                 answer(R"({"prompt_tokens": "many"})"),
+                                 answer(R"({"prompt_tokens": 7, "completion_tokens": 2, "cost": 0.25})"),
+                                 http::Refusal(429, ""),
+                                 http::kCut};
+  for (const http::Fault& fault : answers) {
+    service.line.Fail("", fault);
+    (void)client.Ask(patience.With(meter), Question());
+  }
+  const std::string server = "llm 2 " + http::ServerOf(service.line.url());
+  EXPECT_EQ(json::Write(meter->Get()),
+            Format(R"({{"responses":4,"prompt_tokens":7,"completion_tokens":2,"cost":0.75,"has_cost":true,)"
+                   R"("has_tokens":true,"calls":["{0} 200","{0} 200","{0} 200","{0} 200","{0} 429","{0} failed"]}})",
+                   server));
+  EXPECT_TRUE(meter->Get().Fallback());
+  EXPECT_FALSE((Usage{.calls = {"llm 1 a 200", "llm 2 a 503", "answer 2 a 200"}}).Fallback());
+  EXPECT_TRUE((Usage{.calls = {"llm 10 a 200"}}).Fallback());
 }
 
 TEST_F(ModelService, SurvivesWhateverComesBack) {

@@ -71,7 +71,7 @@ TEST_F(TranslatorTest, ReadsWhatModelsWrite) {
       {"Milch kaufen", R"({"intents":)" + milk + "}", bought},
       {"Milch kaufen", R"({"intents":[{"capability":"todo.create","title":"Milch kaufen"}]})", bought},
       {"Milch kaufen", "<think>{\"intents\":[" + milk, "translator: invalid JSON: the text is empty"},
-      {"Milch kaufen", "Dabei kann ich leider nicht helfen.", "translator: invalid JSON in line 1"},
+      {"Milch kaufen", "Dabei kann ich leider nicht helfen.", "translator: invalid JSON"},
 
       // Nothing for a slot, in all its forms; numbers and other keys.
       {"Milch kaufen",

@@ -94,9 +94,9 @@ Result<WebAnswer> WebSearch::Ask(const Context& ctx, const WebQuestion& question
   return Wrap("web", std::move(answer));
 }
 
-Result<core::Answer> WebSearch::Ask(const Context& ctx, const core::Inquiry& inquiry) const {
+Result<core::Answer> FromWeb(const Context& ctx, const AskWeb& ask, const core::Inquiry& inquiry) {
   const core::Request& request = inquiry.request;
-  WebAnswer found = TRY(Ask(
+  WebAnswer found = TRY(ask(
       ctx,
       {.text = request.text, .language = request.language, .today = request.recorded_at, .history = inquiry.history}));
   return core::Answer{.kind = "answer",

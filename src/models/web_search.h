@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -30,6 +31,11 @@ struct WebAnswer {
   std::vector<std::string> queries = {};  // what was searched for
   std::string by = {};                    // who answered
 };
+
+using AskWeb = std::function<Result<WebAnswer>(const Context&, const WebQuestion&)>;
+
+// Answers what a request asks, with the conversation before it.
+Result<core::Answer> FromWeb(const Context& ctx, const AskWeb& ask, const core::Inquiry& inquiry);
 
 // All operations may run at once from any thread.
 class WebSearch final {
@@ -60,9 +66,6 @@ class WebSearch final {
   Duration limit() const { return options_.limit; }
 
   Result<WebAnswer> Ask(const Context& ctx, const WebQuestion& question) const;
-
-  // Answers what a request asks, with the conversation before it.
-  Result<core::Answer> Ask(const Context& ctx, const core::Inquiry& inquiry) const;
 
  private:
   Result<WebAnswer> Search(const Context& ctx, const WebQuestion& question) const;

@@ -86,7 +86,9 @@ TEST_F(WebSearchTest, TakesTheLastMessageWithItsPages) {
 
   answer = R"({"status": "incomplete", "output_text": "Werder hat gewonnen. Das Spiel endete mit"})";
   const core::Request request{.text = "Wer hat gewonnen?", .recorded_at = now};
-  const Result<core::Answer> live = Search().Ask({}, core::Inquiry{.request = request});
+  const WebSearch search = Search();
+  const auto ask = [&search](const Context& ctx, const WebQuestion& question) { return search.Ask(ctx, question); };
+  const Result<core::Answer> live = FromWeb({}, ask, core::Inquiry{.request = request});
   ASSERT_TRUE(live) << live.error().text();
   EXPECT_EQ(live->kind + ": " + live->text, "answer: Werder hat gewonnen.");
 }

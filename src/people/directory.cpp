@@ -25,13 +25,17 @@ JSON_FIELDS(DirectoryFile, kNoOtherKeys,
 
 }  // namespace
 
-Result<Directory> Directory::Load(const std::string& path) {
+Result<Directory> Directory::Load(const std::string& path, const json::Array& more) {
   const std::string text = TRY(file::Read(path));
-  return Read(text);
+  return Read(text, more);
 }
 
-Result<Directory> Directory::Read(std::string_view text) {
+Result<Directory> Directory::Read(std::string_view text, const json::Array& more) {
   DirectoryFile file = TRY(Wrap("entity: parse directory", json::Read<DirectoryFile>(text, json::Rest::kIgnored)));
+  for (const json::Value& value : more) {
+    Entity entity = TRY(Wrap("entity", json::FromValue<Entity>(value)));
+    file.entities.push_back(std::move(entity));
+  }
   return New(std::move(file.entities));
 }
 

@@ -81,7 +81,7 @@ Result<> AddAgents(Application& app) {
   // Others on the bus may take work, too; without them the domain says that there is nobody.
   if (app.agents.empty() && app.events == nullptr && app.coder == nullptr) return {};
   pipeline::AgentParts parts = {.tasks = *app.stores.tasks};
-  for (const std::unique_ptr<core::Agent>& agent : app.agents) parts.agents.push_back(agent.get());
+  for (const std::shared_ptr<core::Agent>& agent : app.agents) parts.agents.push_back(agent.get());
   if (app.channels != nullptr) SetChannels(*app.channels, parts);
 
   std::vector<std::string>& names = app.pipeline.parts().agents;

@@ -95,7 +95,7 @@ struct Application {
   bool rings_for_reminders = false;  // they are told by phone, too
 
   std::shared_ptr<capture::linear::Target> linear = {};                     // null without a key
-  std::vector<std::unique_ptr<core::Agent>> agents = {};                    // outside ones that take work
+  std::vector<std::shared_ptr<core::Agent>> agents = options.agents;        // outside ones that take work
   std::unique_ptr<const agents::Channels> channels = {};                    // null without a channels file
   std::shared_ptr<agents::coder::Service> coder = {};                       // null without a bridge to it
   std::map<std::string, std::shared_ptr<capability::Target>> plugins = {};  // by the capability that each serves

@@ -75,12 +75,13 @@ pipeline::Parts PartsOf(Application& app) {
 }
 
 Result<std::unique_ptr<Application>> Build(Options options) {
-  people::Directory directory = TRY(Wrap("directory", people::Directory::Load(options.directory_path)));
+  people::Directory directory = TRY(Wrap("directory", people::Directory::Load(options.directory_path, options.people)));
   const Zone zone = TRY(Wrap("timezone", Zone::Load(options.timezone.empty() ? kHome : options.timezone)));
   Stores stores = TRY(OpenStores(options));
   std::unique_ptr<Application> app(new Application{
       .options = std::move(options), .zone = zone, .directory = std::move(directory), .stores = std::move(stores)});
   for (const auto add : kComponents) TRY(add(*app));
+  if (app->options.stage) TRY(app->options.stage(*app));
   return app;
 }
 

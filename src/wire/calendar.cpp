@@ -160,6 +160,13 @@ void AddCalendar(Application& app, const calendar::Section& section) {
   Bind(app, std::move(target), capabilities);
 }
 
+void SetCalendar(Application& app, std::shared_ptr<calendar::Provider> calendar) {
+  Target::Options target = Begin(app, Section());
+  target.sources = {calendar};
+  target.provider = std::move(calendar);
+  Bind(app, std::move(target), kCapabilities);
+}
+
 Result<> AddCalendar(Application& app) {
   const std::optional<Section> section = app.channels != nullptr ? app.channels->file().calendar : std::nullopt;
   pipeline::EventRules rules;

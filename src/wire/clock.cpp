@@ -37,10 +37,12 @@ std::string SpokenOf(const Reminder& reminder) {
 void AddRingers(Application& app) {
   app.clock->AddRinger({"announcement", [&app](const Context&, const Ring& ring) -> Result<> {
                           const Item& item = ring.item;
-                          app.pipeline.parts().services.tell({.language = item.language,
-                                                              .device = item.device,
-                                                              .origin = {.name = item.device_name, .area = item.area}},
-                                                             RingText(app, item));
+                          const core::Services& services = app.pipeline.parts().services;
+                          if (!services.tell) return {};  // nobody is there to hear it
+                          services.tell({.language = item.language,
+                                         .device = item.device,
+                                         .origin = {.name = item.device_name, .area = item.area}},
+                                        RingText(app, item));
                           return {};
                         }});
   if (app.phone != nullptr) {

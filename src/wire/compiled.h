@@ -51,6 +51,8 @@ struct OwnWords {
   std::vector<fastpath::Reserved> reserved;     // what these keywords must not be
   std::map<std::string, std::string> kinds;     // of capture, by id, each with its capability
   lang::speech::Custom speech;                  // what is said of them
+
+  bool operator==(const OwnWords&) const = default;
 };
 
 // Knows neither clock nor people. It never changes, so any thread may use it at any time.

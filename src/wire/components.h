@@ -11,6 +11,7 @@
 #include "base/context.h"
 #include "base/error.h"
 #include "calendar/config.h"
+#include "calendar/source.h"
 #include "capture/linear/target.h"
 #include "core/ports/agent.h"
 
@@ -102,8 +103,14 @@ capture::linear::Polisher TicketPolisher(const Application& app);
 using SendToMe = std::function<Result<std::string>(const Context&, std::string text)>;
 SendToMe SenderToMe(Application& app);
 
+// Such texts go this way, without the secrets in them.
+void SetSenderToMe(Application& app, SendToMe send);
+
 // The calendar as the channels file names it. It counts where there is no calendar file.
 void AddCalendar(Application& app, const calendar::Section& section);
+
+// One calendar for everything, in place of whatever there is.
+void SetCalendar(Application& app, std::shared_ptr<calendar::Provider> calendar);
 
 // The outside agent of this name; null when there is none.
 core::Agent* FindAgent(const Application& app, std::string_view name);

@@ -80,12 +80,12 @@ TEST(HomeRequests, German) {
           // What may open the house or unlock something.
           {"? switch.haustuer_summer", {"Mach die Haustür an", "Schalte die Haustür ein"}},
           {"switch.haustuer_summer", {"Mach den Haustür Summer an", "device.on | target switch.haustuer_summer"}},
-          {"? switch.heizung_kindersicherung", {"Mach die Heizung an"}},
           {"switch.heizung_kindersicherung", {"Schalte die Heizung Kindersicherung aus"}},
           {"? scene.garage_oeffnen", {"scene.activate | mode Garage"}},
           {"scene.garage_oeffnen", {"scene.activate | mode Garage öffnen"}},
           {"? script.alarm_aus", {"Alarmmodus an", "scene.activate | mode Alarm"}},
-          {"! not_found", {"Mach die Gartentür an", "Mach den Alarm aus", "Mach den Abendmodus aus"}},
+          {"! not_found",
+           {"Mach die Heizung an", "Mach die Gartentür an", "Mach den Alarm aus", "Mach den Abendmodus aus"}},
           {"cover.garagentor", {"Mach das Tor aus"}},
           {"! no_openings",
            {"query.device_state | target die Haustür | state abgeschlossen", "Ist die Haustür an?",
@@ -145,6 +145,8 @@ TEST(HomeRequests, German) {
                                             {"light.kueche_decke", {"Licht an", "Mach das Licht aus"}},
                                             {"binary_sensor.kuechenfenster", {"Ist das Fenster offen?"}},
                                         });
+  core::Expect(German().From("wohnzimmer"), {{"! not_found", {"Leselicht an"}},  // which is a mode
+                                             {"light.wohnzimmer_sofa", {"Leselicht aus", "Leselampe an"}}});
   core::Expect(German().From("garage"), {{"switch.garage_tor", {"device.on | target Garage Tor"}}});
   core::Expect(German().From("", "p1"), {{"light.miras_lampe", {"Mach das Licht in meinem Zimmer an"}}});
   core::Expect(German().From("", "heiz"), {{"! area_not_found", {"Mach das Licht in meinem Zimmer an"}}});
@@ -195,7 +197,8 @@ TEST(HomeRequests, TellHowLightsShallBe) {
                          {R"({"brightness_pct":30})", {"Dimm die Stehlampe auf 30 Prozent"}},
                          {R"({"brightness_step_pct":-20})", {"Mach die Stehlampe dunkler"}},
                          {R"({"rgb_color":[0,0,255]})", {"Mach die Stehlampe blau"}},
-                         {"no_color", {"Mach das Licht im Büro blau"}},
+                         {"no_color", {"Mach das Licht im Büro blau", "Mach die Schreibtischlampe blau"}},
+                         {R"({"color_temp_kelvin":2700})", {"Mach die Schreibtischlampe warmweiß"}},
                          {"not_dimmable", {"Dimm das Licht im Heizraum auf 30 Prozent"}},
                          {"bad_value", {"light.set | target die Stehlampe | brightness 130 Prozent"}},
                          {"unknown_color", {"light.set | target die Stehlampe | color kariert"}},

@@ -16,22 +16,6 @@ constexpr const char* kKept[] = {
     "query.list",   "query.todos", "reminder.create", "todo.create",  "todo.complete",
 };
 
-// Without a journal nothing sends a message either, so it is a draft.
-class Drafts final : public capability::Target {
- public:
-  explicit Drafts(std::shared_ptr<capability::Target> target) : target_(std::move(target)) {}
-
-  Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override {
-    return target_->Execute(ctx, key, action);
-  }
-  std::string Name() const override { return target_->Name(); }
-  std::vector<capability::Trait> Traits() const override { return target_->Traits(); }
-  bool StoresOnly() const override { return true; }
-
- private:
-  const std::shared_ptr<capability::Target> target_;
-};
-
 }  // namespace
 
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target) {
@@ -50,7 +34,8 @@ void SetInbox(Application& app, std::shared_ptr<capability::Target> target) {
 Result<> AddJournal(Application& app) {
   const std::shared_ptr<capture::Journal> journal = app.stores.journal;
   if (journal == nullptr) {
-    app.targets.Bind("message.send", std::make_shared<Drafts>(app.targets.For("message.send")));
+    // Nothing sends a message either, so it is a draft.
+    app.targets.Bind("message.send", std::make_shared<capability::Mock>("messages", true));
     return {};
   }
   for (const char* capability : kKept) app.targets.Bind(capability, journal);

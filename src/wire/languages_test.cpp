@@ -1,12 +1,16 @@
 #include "wire/languages.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/context.h"
+#include "base/tasks.h"
 #include "core/corpus_for_tests.h"
+#include "wire/shared_languages.h"
 
 namespace kesp::wire {
 namespace {
@@ -44,6 +48,20 @@ TEST(Languages, AreSharedAmongApplications) {
 
   berlin = {};
   EXPECT_EQ(Understood(tokyo, "Mach das Licht aus"), "device.off | target Licht");
+}
+
+TEST(Languages, AreCompiledOnceForTheSameWords) {
+  SharedLanguages languages;
+  const OwnWords own = {.devices = {"Leselampe"}};
+  std::vector<std::shared_ptr<const Compiled>> made(4);
+  {
+    Tasks tasks;
+    for (auto& one : made) tasks.Go("get", [&](const Context&) { one = languages.Get(kEnglish, own).value(); });
+    tasks.Join();
+  }
+  EXPECT_THAT(made, testing::Each(languages.Get(kEnglish, own).value()));
+  EXPECT_NE(languages.Get(kEnglish, {}).value(), made.front());
+  EXPECT_NE(languages.Get(kGerman, own).value(), made.front());
 }
 
 TEST(Languages, LearnTheWordsOfAHousehold) {

@@ -10,6 +10,7 @@
 #include "base/temp_folder_for_tests.h"
 #include "core/corpus_for_tests.h"
 #include "messaging/memory.h"
+#include "models/service_for_tests.h"
 #include "pipeline/road/domain.h"
 #include "wire/talk_for_tests.h"
 
@@ -128,6 +129,18 @@ TEST(MessagesTalk, German) {
           {{"Markiere alles als gelesen", "Als gelesen markiert."},
            {"Fass das Dokument von Siobhan zusammen", "Dokumente zusammenfassen ist nicht eingerichtet."}},
       });
+}
+
+// A model leaves such a clause as it was said: "ich sie abhole".
+TEST(MessagesTalk, NoHalfSentenceIsSent) {
+  const models::TestService service(R"({"intents": [{"capability": "message.send", "spans": {"person": "Mira",
+                                        "text": "ich sie abhole"}}], "out_of_scope": false, "reply": null})");
+  Talk talk({.messaging_path = "testdata/messaging.json",
+             .llm_url = service.line.url(),
+             .llm_key = service.kKey,
+             .llm_models = {"a"}});
+  Expect(talk, {{"Kannst du der Mira noch ganz schnell schreiben, dass ich sie abhole", "Was soll ich schreiben?"},
+                {"Ich hole dich ab", "An Mira Sommer über WhatsApp Privat: „Ich hole dich ab.“ Senden?"}});
 }
 
 TEST(MessagesTalk, English) {

@@ -18,7 +18,7 @@ namespace {
 Result<std::shared_ptr<messaging::Provider>> OpenNetworks(const Options& options, const messaging::Config& config) {
   if (options.networks != nullptr) return options.networks;
   if (config.provider != "memory") return Error("provider matrix cannot be used yet; only a \"fixture\" can");
-  std::shared_ptr<messaging::Provider> played = TRY(messaging::Memory::Load(config.fixture));
+  std::shared_ptr<messaging::Provider> played = TRY(messaging::Memory::Load(config.fixture, options.now));
   return played;
 }
 

@@ -26,14 +26,17 @@ void WaitFor(Duration limit, std::initializer_list<Duration*> windows) {
 void AddSearch(Application& app, const std::shared_ptr<const models::House>& house) {
   pipeline::Parts& parts = app.pipeline.parts();
   core::Services& services = parts.services;
-  if (const auto web = app.providers.web) {
+  models::AskWeb ask = app.options.web;
+  if (const auto web = app.providers.web; web != nullptr && !ask) {
     WaitFor(web->limit(), {&parts.windows.search});
-    services.search = [web](const Context& ctx, const core::Inquiry& inquiry) { return web->Ask(ctx, inquiry); };
-    const auto search = [web](const Context& ctx, const models::WebQuestion& question) {
-      return web->Ask(ctx, question);
+    ask = [web](const Context& ctx, const models::WebQuestion& question) { return web->Ask(ctx, question); };
+  }
+  if (ask) {
+    services.search = [ask](const Context& ctx, const core::Inquiry& inquiry) {
+      return models::FromWeb(ctx, ask, inquiry);
     };
     pipeline::Road& road = app.pipeline.road();
-    road.Add(std::make_unique<pipeline::Web>(road, search, app.providers.web_patience));
+    road.Add(std::make_unique<pipeline::Web>(road, ask, app.providers.web_patience));
   } else if (const RolePtr live = app.providers.Find("answer_live")) {
     constexpr std::chrono::seconds kPatience(10);
     const Duration limit = std::max<Duration>(kPatience, live->limit());

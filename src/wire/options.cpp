@@ -49,13 +49,17 @@ struct Pairs {  // as in "alex=17,mira=18"
   std::map<std::string, std::string> Options::* option;
 };
 
+// Which applications take over a setting of the real one. Those for cases have no more than those for tests.
+enum class Scope { kReal, kTests, kCases };
+
 struct Setting {
   std::string_view variable;
   std::variant<Text, Path, SecretFile, Number, Span, Switch, List, Names, Pairs> form;
-  bool in_tests = false;  // an application for tests has it, too
+  Scope scope = Scope::kReal;
 };
 
-constexpr bool kInTests = true;
+constexpr Scope kInTests = Scope::kTests;
+constexpr Scope kInCases = Scope::kCases;
 
 // A key stands before the file that may hold it instead.
 constexpr Setting kSettings[] = {
@@ -64,9 +68,9 @@ constexpr Setting kSettings[] = {
     {"KESP_KEEP_AUDIO_DAYS", Span{&Options::keep_audio, std::chrono::days(1)}, kInTests},
     {"KESP_KEEP_CARDS_DAYS", Span{&Options::keep_cards, std::chrono::days(1)}, kInTests},
 
-    {"KESP_CAPTURE", Path{&Options::capture_path}, kInTests},
+    {"KESP_CAPTURE", Path{&Options::capture_path}, kInCases},
     {"KESP_ROUTING", Path{&Options::routing_path}},
-    {"KESP_PROVIDERS", Path{&Options::providers_path}, kInTests},
+    {"KESP_PROVIDERS", Path{&Options::providers_path}, kInCases},
     {"KESP_CALLS", Path{&Options::calls_path}, kInTests},
     {"KESP_CHANNELS", Path{&Options::channels_path}, kInTests},
     {"KESP_CALENDAR", Path{&Options::calendar_path}, kInTests},
@@ -82,9 +86,9 @@ constexpr Setting kSettings[] = {
     {"KESP_AGENT_NAMES", Names{&Options::agent_names}, kInTests},
     {"KESP_CODER_NAMES", Names{&Options::coder_names}, kInTests},
 
-    {"KESP_LLM_URL", Text{&Options::llm_url}, kInTests},
-    {"KESP_LLM_KEY", Text{&Options::llm_key}, kInTests},
-    {"KESP_LLM_MODELS", List{&Options::llm_models}, kInTests},
+    {"KESP_LLM_URL", Text{&Options::llm_url}, kInCases},
+    {"KESP_LLM_KEY", Text{&Options::llm_key}, kInCases},
+    {"KESP_LLM_MODELS", List{&Options::llm_models}, kInCases},
     {"KESP_ROUTER", Switch{&Options::router, "off", "on"}, kInTests},
     {"KESP_STT_URL", Text{&Options::stt_url}, kInTests},
     {"KESP_STT_KEY", Text{&Options::stt_key}, kInTests},
@@ -211,11 +215,20 @@ Options FromEnvironment() {
 Options ForTests(Options options) {
   static const Options kUnset;
   for (const Setting& setting : kSettings) {
-    if (setting.in_tests) continue;
+    if (setting.scope >= Scope::kTests) continue;
     std::visit([&](const auto& form) { options.*form.option = kUnset.*form.option; }, setting.form);
   }
   options.test = true;
   return options;
+}
+
+Options ForCases(const Options& options) {
+  Options few = {.directory_path = options.directory_path, .languages = options.languages};
+  for (const Setting& setting : kSettings) {
+    if (setting.scope < Scope::kCases) continue;
+    std::visit([&](const auto& form) { few.*form.option = options.*form.option; }, setting.form);
+  }
+  return few;
 }
 
 }  // namespace kesp::wire

@@ -2,13 +2,18 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "base/context.h"
 #include "base/duration.h"
+#include "base/error.h"
+#include "base/json.h"
 #include "base/time.h"
+#include "wire/shared_languages.h"
 
 namespace kesp::agents::coder {
 class Service;
@@ -17,18 +22,27 @@ class Service;
 namespace kesp::calendar {
 class Source;
 }
+namespace kesp::core {
+class Agent;
+}
 namespace kesp::messaging {
 class Provider;
 }
+namespace kesp::models {
+struct WebAnswer;
+struct WebQuestion;
+}  // namespace kesp::models
 
 namespace kesp::wire {
 
+struct Application;
 struct Home;
 
 // What is empty or zero is not set: its component is missing, or does as it does by default.
 struct Options {
   // Files that people write.
   std::string directory_path = "config/directory.example.json";
+  json::Array people;  // join those of the directory, written as there
   std::string capture_path;
   std::string routing_path;
   std::string providers_path;
@@ -60,7 +74,8 @@ struct Options {
   std::string llm_url;
   std::string llm_key;
   std::vector<std::string> llm_models;
-  bool router = true;  // the answering model may plan several steps
+  std::string llm_model;  // understands people in place of all models of the first service that does
+  bool router = true;     // the answering model may plan several steps
   std::string stt_url;
   std::string stt_key;
   std::string stt_model;
@@ -105,6 +120,17 @@ struct Options {
 
   std::vector<std::shared_ptr<calendar::Source>> calendars;  // are read beside those of the files
   std::shared_ptr<agents::coder::Service> coder;             // in place of the one that the file describes
+  std::vector<std::shared_ptr<core::Agent>> agents;          // take work beside those that are set up
+
+  // Searches the web in place of the service that the file names.
+  std::function<Result<models::WebAnswer>(const Context&, const models::WebQuestion&)> web;
+
+  // All applications with copies of these options share what is compiled of the languages.
+  std::shared_ptr<SharedLanguages> languages = std::make_shared<SharedLanguages>();
+
+  // Changes an application that is only played, once all of its components stand. It has no plugins, and of the
+  // providers file the language models alone.
+  std::function<Result<>(Application&)> stage;
 
   Now now = SystemNow;
   bool test = false;  // nothing real is touched; only ForTests sets it
@@ -116,5 +142,9 @@ Options FromEnvironment();
 // The options of an application that tries things out beside the real one: without the services that it would write to,
 // and with everything in memory until it is given a folder of its own.
 Options ForTests(Options options);
+
+// The options of an application that plays a case: people, own captures and language models. The rest is up to the
+// case.
+Options ForCases(const Options& options);
 
 }  // namespace kesp::wire

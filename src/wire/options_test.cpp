@@ -122,5 +122,22 @@ TEST_F(OptionsTest, OfTestsReachNothingReal) {
   EXPECT_THAT(options.llm_models, ElementsAre("small"));
 }
 
+TEST_F(OptionsTest, OfCasesAreFew) {
+  Options all = Read({{"KESP_CAPTURE", "capture.json"},
+                      {"KESP_PROVIDERS", "providers.json"},
+                      {"KESP_LLM_KEY", "secret"},
+                      {"KESP_TIMEZONE", "Asia/Tokyo"},
+                      {"KESP_CALLS", "calls.json"},
+                      {"KESP_MAIL", "mail.json"},
+                      {"KESP_DATA_DIR", "/real"}});
+  all.directory_path = "people.json";
+  all.home_fixture = "home.json";
+  const Options few = ForCases(all);
+  EXPECT_EQ(few.directory_path + few.capture_path + few.providers_path + few.llm_key,
+            "people.jsoncapture.jsonproviders.jsonsecret");
+  EXPECT_EQ(few.timezone + few.calls_path + few.mail_path + few.data_dir + few.home_fixture, "");
+  EXPECT_EQ(few.languages, all.languages);
+}
+
 }  // namespace
 }  // namespace kesp::wire

@@ -32,12 +32,14 @@ Result<> AddPhone(Application& app) {
     app.phone = std::make_unique<const capture::Push>(
         capture::Push::Options{.url = options.ntfy_url, .token = options.ntfy_token, .attempts = kAttempts});
   }
-  if (SendToMe send = SenderToMe(app)) {
-    app.pipeline.parts().services.share = [send = std::move(send)](const Context& ctx, const std::string& text) {
-      return Share(send, ctx, text);
-    };
-  }
+  if (SendToMe send = SenderToMe(app)) SetSenderToMe(app, std::move(send));
   return {};
+}
+
+void SetSenderToMe(Application& app, SendToMe send) {
+  app.pipeline.parts().services.share = [send = std::move(send)](const Context& ctx, const std::string& text) {
+    return Share(send, ctx, text);
+  };
 }
 
 SendToMe SenderToMe(Application& app) {

@@ -11,7 +11,7 @@
 namespace kesp::wire {
 
 Result<> AddPlugins(Application& app) {
-  if (app.options.test) return {};
+  if (app.options.test || app.options.stage) return {};
   for (const auto& [capability, make] : capability::Plugin::All()) {
     if (!app.catalog.contains(capability)) {
       return Error("plugin target: unknown capability " + text::Quote(capability));

@@ -108,12 +108,13 @@ constexpr RoleKind kRoles[] = {
     {"answer_live", &File::answer_live, milliseconds(8000)}, {"mail", &File::mail, milliseconds(20'000)},
     {"polish", &File::polish, milliseconds(1200)},
 };
+constexpr const RoleKind& kUnderstands = kRoles[0];
 
 // Reads a file of entries into services.
 class Builder final {
  public:
-  Builder(const File& file, std::shared_ptr<models::Health> health, const Zone& zone)
-      : file_(file), health_(std::move(health)), zone_(zone) {
+  Builder(const File& file, const Options& options, std::shared_ptr<models::Health> health, const Zone& zone)
+      : file_(file), options_(options), health_(std::move(health)), zone_(zone) {
     for (const auto& [name, text] : file.timeouts) {
       const Result<Duration> limit = ParseDuration(text);
       if (limit) {
@@ -124,22 +125,22 @@ class Builder final {
     }
   }
 
-  Result<Providers> Build(const Options& options) {
+  Result<Providers> Build() {
     for (const RoleKind& role : kRoles) TRY(Add(role, file_.*role.entries));
-    const RoleKind& understands = kRoles[0];
-    const bool is_named = !options.llm_key.empty() && !options.llm_models.empty();
-    if (!options.llm_url.empty() && !is_named) {
+    const bool is_named = !options_.llm_key.empty() && !options_.llm_models.empty();
+    if (!options_.llm_url.empty() && !is_named) {
       log::Warn("no language model: KESP_LLM_URL needs KESP_LLM_KEY and KESP_LLM_MODELS beside it");
     }
-    if (built_.Find(understands.name) == nullptr && is_named) {
-      TRY(Add(understands, {{.kind = kCommon,
-                             .url = options.llm_url,
-                             .models = options.llm_models,
-                             .zero_retention = true,
-                             .key = options.llm_key}}));
+    if (built_.Find(kUnderstands.name) == nullptr && is_named) {
+      TRY(Add(kUnderstands, {{.kind = kCommon,
+                              .url = options_.llm_url,
+                              .models = options_.llm_models,
+                              .zero_retention = true,
+                              .key = options_.llm_key}}));
     }
+    if (options_.stage) return std::move(built_);
     TRY(AddWeb());
-    TRY(AddRecognizer(options));
+    TRY(AddRecognizer());
     TRY(AddSynthesizer());
     return std::move(built_);
   }
@@ -176,7 +177,9 @@ class Builder final {
 
   Result<> Add(const RoleKind& role, const Entries& entries) {
     std::vector<std::shared_ptr<const models::Model>> services;
-    for (const Entry& entry : entries) {
+    const std::string model = &role == &kUnderstands ? options_.llm_model : "";
+    std::string first_url;
+    for (Entry entry : entries) {
       std::string key = KeyOf(entry);
       const bool is_skipped = LacksKey(entry, key);
       if (is_skipped && role.keyless_first) continue;
@@ -184,6 +187,8 @@ class Builder final {
         return Error(Format("providers: unknown {} kind {}", role.name, text::Quote(entry.kind)));
       }
       if (is_skipped) continue;
+      if (services.empty()) first_url = entry.url;
+      if (!model.empty() && entry.url == first_url) entry.models = {model};
       TRY(Describe(role.name, entry, models::kPublicUrl));
       services.push_back(std::make_shared<models::Service>(models::Service::Options{
           .url = entry.url,
@@ -192,6 +197,7 @@ class Builder final {
           .zero_retention = entry.zero_retention,
           .app = kApp,
           .extra = entry.extra,
+          .serves = Format("{} {}", role.name, services.size() + 1),
       }));
     }
     if (services.empty()) {
@@ -240,7 +246,7 @@ class Builder final {
     return {};
   }
 
-  Result<> AddRecognizer(const Options& options) {
+  Result<> AddRecognizer() {
     std::vector<std::unique_ptr<voice::Recognizer>> services;
     for (const Entry& entry : file_.stt) {
       std::string key = KeyOf(entry);
@@ -252,13 +258,13 @@ class Builder final {
     }
     if (!services.empty()) {
       built_.recognizer = voice::InOrder(std::move(services), Limit("stt", milliseconds(10'000)));
-    } else if (!options.stt_url.empty()) {
-      TRY(Describe("stt", {.kind = kCommon, .url = options.stt_url, .model = options.stt_model}));
+    } else if (!options_.stt_url.empty()) {
+      TRY(Describe("stt", {.kind = kCommon, .url = options_.stt_url, .model = options_.stt_model}));
       built_.recognizer = std::make_unique<voice::Transcription>(
-          voice::Transcription::Options{.url = options.stt_url,
-                                        .key = options.stt_key,
-                                        .model = options.stt_model,
-                                        .language = text::Lower(options.stt_language)});
+          voice::Transcription::Options{.url = options_.stt_url,
+                                        .key = options_.stt_key,
+                                        .model = options_.stt_model,
+                                        .language = text::Lower(options_.stt_language)});
     }
     return {};
   }
@@ -300,6 +306,7 @@ class Builder final {
   }
 
   const File& file_;
+  const Options& options_;
   const std::shared_ptr<models::Health> health_;
   const Zone zone_;
   std::map<std::string, Duration> limits_;
@@ -325,7 +332,7 @@ Result<Providers> LoadProviders(const Options& options, std::shared_ptr<models::
   const std::string& path = options.providers_path;
   const std::string text = TRY(path.empty() ? Result<std::string>("{}") : file::Read(path));
   const File file = TRY(Wrap("providers", json::Read<File>(text)));
-  return Builder(file, std::move(health), zone).Build(options);
+  return Builder(file, options, std::move(health), zone).Build();
 }
 
 }  // namespace kesp::wire

@@ -86,6 +86,25 @@ TEST_F(ProvidersTest, TakesTheOptionsWhereNobodyUnderstands) {
   EXPECT_THAT(LoadProviders({.llm_key = "sk-secret"}, nullptr)->roles, IsEmpty());
 }
 
+// One model stands in for those of the first service that has its key, and of others at the same address.
+TEST_F(ProvidersTest, TakesLanguageModelsAloneForCases) {
+  const Options options{.llm_model = "new", .stage = [](Application&) -> Result<> { return {}; }};
+  const Result<Providers> providers = Load(R"({
+      "stt": [{"kind": "openai", "url": "http://box/v1/stt"}], "tts": [{"kind": "openai", "url": "http://box/v1/tts"}],
+      "llm": [{"kind": "openai", "url": "http://lost/v1", "key_env": "KESP_TEST_NO_KEY", "model": "a"},
+              {"kind": "openai", "url": "http://box/v1", "models": ["b", "c"]}, {"kind": "openai", "model": "d"},
+              {"kind": "openai", "url": "http://box/v1", "model": "e"}],
+      "answer": [{"kind": "openai", "url": "http://box/v1", "model": "f"}],
+      "web": [{"kind": "openrouter", "key_env": "KESP_TEST_KEY"}]})",
+                                           options);
+  ASSERT_TRUE(providers) << providers.error().text();
+  EXPECT_THAT(
+      providers->described,
+      ElementsAre(testing::Pair("answer", ElementsAre("openai box f")),
+                  testing::Pair("llm", ElementsAre("openai box new", "openai openrouter.ai d", "openai box new"))));
+  EXPECT_TRUE(providers->web == nullptr && providers->recognizer == nullptr && providers->synthesizer == nullptr);
+}
+
 TEST_F(ProvidersTest, StartsWithTheExample) {
   const Options options{.providers_path = "config/providers.example.json"};
   for (const char* const name : {"OPENROUTER_API_KEY", "LOCAL_MODEL_KEY", "LOCAL_SPEECH_KEY", "ELEVENLABS_API_KEY"})

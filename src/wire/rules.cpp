@@ -10,8 +10,10 @@
 #include "fastpath/tokenizer.h"
 #include "lang/requests/news.h"
 #include "lang/time/named_days.h"
+#include "pipeline/words/need.h"
 #include "pipeline/words/phrases.h"
 #include "pipeline/words/slots.h"
+#include "pipeline/words/things.h"
 #include "wire/questions.h"
 
 namespace kesp::wire {
@@ -47,15 +49,13 @@ std::string WithHeadJoined(std::string_view text) {
 }
 
 // "Brot, Eier und Salz" are three items, each to be ticked off by itself.
-std::vector<core::Intent> OneForEach(const core::Intent& items) {
-  static const Expression kBetween(R"(\s*,\s*(?:(?:und|and)\s+)?|\s+(?:und|and)\s+)");
+std::vector<core::Intent> OneForEach(const core::Intent& items, const pipeline::words::Lexicon& words) {
   std::vector<core::Intent> intents;
-  const std::string lines = kBetween.Replace(Said(items, "items"), "\n");
-  for (const std::string_view item : text::Split(lines, "\n")) {
-    if (item.empty()) continue;
+  for (const std::string_view thing : pipeline::words::Things(Said(items, "title"), Said(items, "list"), words)) {
     core::Intent& one = intents.emplace_back(items);
+    one.spans.erase("item");
     one.spans.erase("items");
-    one.spans["title"] = item;
+    one.spans["title"] = thing;
   }
   return intents;
 }
@@ -81,10 +81,29 @@ Rules::Rules(std::shared_ptr<const Compiled> language, Reach reach)
 
 Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) const {
   if (auto intent = ByRecogniser(text, context.reference)) return Understood(*std::move(intent));
+  if (std::vector<core::Intent> both = MessagesAndMails(text, context.reference); !both.empty()) {
+    return {core::Understanding{.intents = std::move(both), .path = core::path::kFastPath}, ""};
+  }
   if (via_ != nullptr) {
     if (Outcome message = Message(text, context); message.understanding || !message.guard.empty()) return message;
   }
   return ByTemplate(text, context);
+}
+
+// "Hab ich neue Nachrichten oder Mails?" asks twice. Empty for any other text.
+std::vector<core::Intent> Rules::MessagesAndMails(std::string_view text, const Time& reference) const {
+  static const Expression kBoth(R"((?i)\b(nachrichten|messages|(?:e-?)?mails)\s+(?:oder|und|or|and)\s+)"
+                                R"((?:neue\s+|new\s+)?(nachrichten|messages|(?:e-?)?mails)\b)");
+  const std::optional<kesp::Match> both = reach_.accounts && reach_.mail ? kBoth.Find(text) : std::nullopt;
+  if (!both) return {};
+  std::vector<core::Intent> intents;
+  for (const size_t asked : {1, 2}) {
+    const std::string_view behind = text.substr(both->start() + (*both)[0].size());
+    auto intent = ByRecogniser(Format("{}{}{}", text.substr(0, both->start()), (*both)[asked], behind), reference);
+    if (intent) intents.push_back(*std::move(intent));
+  }
+  const bool is_both = intents.size() == 2 && intents[0].capability != intents[1].capability;
+  return is_both ? intents : std::vector<core::Intent>();
 }
 
 std::map<std::string, std::string> Rules::MessageVia(std::string_view text) const {
@@ -147,7 +166,9 @@ Outcome Rules::ByTemplate(std::string_view text, const core::ActiveContext& cont
   if (is_dictated && GoesOn(text, context)) return {std::nullopt, kSentences};
   if (IsForCoder(intent)) return {};
   Complete(intent, joined.empty() ? text : joined);
-  if (!Said(intent, "items").empty()) outcome.understanding.intents = OneForEach(intent);
+  if (intent.capability == "list.add" && !Said(intent, "title").empty()) {
+    outcome.understanding.intents = OneForEach(intent, *language_->words);
+  }
   return {std::move(outcome.understanding), ""};
 }
 
@@ -187,6 +208,12 @@ void Rules::Complete(core::Intent& intent, std::string_view text) const {
   for (const char* const item : {"item", "items"}) {
     if (const std::string said(Said(intent, item)); !said.empty() && Said(intent, "title").empty()) {
       spans["title"] = said;
+    }
+  }
+  if (intent.capability == "reminder.create" || intent.capability == "todo.create") {
+    const std::string title(Said(intent, "title"));
+    if (const std::string_view task = pipeline::words::WithoutNeed(title, *language_->words); task != title) {
+      spans["title"] = task;
     }
   }
 }

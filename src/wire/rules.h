@@ -29,6 +29,8 @@ class Rules final : public core::FastPath {
  public:
   explicit Rules(std::shared_ptr<const Compiled> language, Reach reach = {});
 
+  const Compiled& language() const { return *language_; }
+
   Outcome Match(std::string_view text, const core::ActiveContext& context) const override;
 
   // What tells how a message is sent, and is no part of it; "emoji" and "identity". Nothing without chats.
@@ -36,6 +38,7 @@ class Rules final : public core::FastPath {
 
  private:
   std::optional<core::Intent> ByRecogniser(std::string_view text, const Time& reference) const;
+  std::vector<core::Intent> MessagesAndMails(std::string_view text, const Time& reference) const;
   bool KnowsDay(const core::Intent& intent, const Time& reference) const;
   Outcome Message(std::string_view text, const core::ActiveContext& context) const;
   Outcome ByTemplate(std::string_view text, const core::ActiveContext& context) const;

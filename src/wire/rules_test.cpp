@@ -146,7 +146,7 @@ TEST(Rules, CompleteWhatTemplatesTake) {
   core::Expect(
       Understood("de"),
       {{"event.create | time morgen um 10 | title Termin beim Zahnarzt", {"Termin morgen um 10 beim Zahnarzt"}},
-       {"list.add | item Milch | list Einkaufsliste | title Milch", {"Setz Milch auf die Einkaufsliste"}},
+       {"list.add | list Einkaufsliste | title Milch", {"Setz Milch auf die Einkaufsliste"}},
        {"agent.delegate | agent coder | text räum die Logs auf", {"Claude, räum die Logs auf"}},
        {"agent.delegate | agent zededa | text frag Claude nach den Logs", {"Zededa, frag Claude nach den Logs"}},
        {"-", {"Frag Claude, ob die Tests durchlaufen"}}});

@@ -65,6 +65,7 @@ Result<std::unique_ptr<Fixture>> Fixture::Load(const std::string& path, Now now)
 }
 
 Result<Snapshot> Fixture::Look(const Context&) {
+  if (error_) return *error_;
   Snapshot snapshot{.at = now_(), .projects = projects_};
   for (const auto& [planned, ago, active] : sessions_) {
     Session& session = snapshot.sessions.emplace_back(planned);
@@ -76,6 +77,7 @@ Result<Snapshot> Fixture::Look(const Context&) {
 
 Result<Receipt> Fixture::Submit(const Context&, const Request& request) {
   constexpr size_t kFirstIssue = 101;
+  if (error_) return *error_;
   const auto project = std::ranges::find_if(
       projects_, [&](const Project& each) { return text::EqualIgnoringCase(each.name, request.project); });
   if (project == projects_.end()) {

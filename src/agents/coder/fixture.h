@@ -4,7 +4,9 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "agents/coder/provider.h"
@@ -16,6 +18,9 @@ class Fixture final : public Provider {
  public:
   // Sessions tell how long "ago" they came to their state.
   static Result<std::unique_ptr<Fixture>> Load(const std::string& path, Now now = SystemNow);
+
+  // Whatever it is asked from now on fails with this error. For a fixture that nobody uses yet.
+  void Fail(Error error) { error_ = std::move(error); }
 
   Result<Snapshot> Look(const Context& ctx) override;
   Result<Receipt> Submit(const Context& ctx, const Request& request) override;
@@ -35,6 +40,7 @@ class Fixture final : public Provider {
   const std::vector<Project> projects_;
   const std::vector<Planned> sessions_;
   const Now now_;
+  std::optional<Error> error_;
   mutable std::mutex mutex_;  // guards `taken_`
   std::vector<Request> taken_;
 };

@@ -71,6 +71,7 @@ class Service final {
   explicit Service(Options options);
 
   std::string AgentName() const;
+  const Provider& provider() const { return *options_.provider; }
 
   // Asks the bridge.
   Result<std::shared_ptr<const View>> Look(const Context& ctx);

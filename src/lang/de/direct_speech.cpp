@@ -137,6 +137,35 @@ std::optional<std::string> Question(Words words, Reader reader, bool informal) {
   return text::OneLine(Format("{} {} {} {}", verb, subject, Joined(clause->middle), clause->verb.prefix));
 }
 
+// "ich sie lieb hab" speaks of whoever reads it, as nothing else does that may mean them.
+std::optional<std::string> Affection(Words words, Reader reader) {
+  constexpr std::string_view kVerbs[] = {"hab",   "habe",     "haben",  "liebe",     "lieben", "mag", "mögen",
+                                         "denke", "vermisse", "denken", "vermissen", "bin",    "sind"};
+  constexpr std::string_view kNeedMore[] = {"hab", "habe", "haben", "bin", "sind", "denke", "denken"};
+  constexpr std::string_view kMore[] = {"lieb", "gern", "gerne", "stolz", "an"};
+  constexpr std::string_view kHowMuch[] = {"sehr", "so",    "ganz",      "doll",  "auch", "wirklich",
+                                           "über", "alles", "unendlich", "schon", "auf",  "total"};
+  if (words.size() < 3 || (text::Lower(words[0]) != "ich" && text::Lower(words[0]) != "wir")) return std::nullopt;
+  std::string_view verb = words.back();
+  std::vector<std::string_view> middle(words.begin() + 1, words.end() - 1);
+  if (verb.starts_with("liebhab")) {
+    verb.remove_prefix(4);
+    middle.emplace_back("lieb");
+  }
+  if (!Contains(kVerbs, verb)) return std::nullopt;
+  const auto is_reader = [reader](std::string_view word) {
+    return (word == "sie" && reader != Reader::kMan) || (word == "ihn" && reader != Reader::kWoman);
+  };
+  const auto says_more = [&](std::string_view word) { return Contains(kMore, word); };
+  const bool is_plain =
+      std::ranges::count_if(middle, is_reader) == 1 && std::ranges::all_of(middle, [&](std::string_view word) {
+        return is_reader(word) || says_more(word) || Contains(kHowMuch, word);
+      });
+  if (!is_plain || (Contains(kNeedMore, verb) && std::ranges::none_of(middle, says_more))) return std::nullopt;
+  std::ranges::replace_if(middle, is_reader, "dich");
+  return Format("{} {} {}.", text::Capitalized(words[0]), verb, Joined(middle));
+}
+
 // "Milch, Brot und Eier mitbringen": an order, and neither another clause nor anybody who may be the reader.
 bool IsOrder(std::string_view wish, Reader reader) {
   return std::ranges::none_of(text::Words(wish), [&](std::string_view said) {
@@ -190,6 +219,9 @@ std::optional<std::string> Direct(std::string_view word, std::string_view conten
   if (!is_question && opener != "dass" && opener != "daß") return std::nullopt;
 
   const Reader reader = speech::ReaderOf(recipient);
+  if (!is_question && informal) {
+    if (auto affection = Affection(words, reader)) return affection;
+  }
   const auto sentence = is_question ? Question(words, reader, informal) : Statement(words, reader);
   if (!sentence) return std::nullopt;
   const std::string_view mark = is_question ? "?" : sentence->ends_with('.') ? "" : ".";  // "am 3.3."

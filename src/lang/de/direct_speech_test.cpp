@@ -149,6 +149,19 @@ TEST(GermanDirectSpeech, WhoReadsItDecidesWhoIsMeant) {
   }
 }
 
+TEST(GermanDirectSpeech, AffectionIsForTheReader) {
+  core::Expect([](std::string_view clause) { return SaidTo("meiner Frau", clause); },
+               {
+                   {"Ich hab dich lieb.", {"dass ich sie lieb hab", "dass ich sie liebhab"}},
+                   {"Ich liebe dich.", {"dass ich sie liebe"}},
+                   {"Ich vermisse dich sehr.", {"dass ich sie sehr vermisse"}},
+                   {"Ich bin stolz auf dich.", {"dass ich stolz auf sie bin"}},
+                   {"-", {"dass ich sie habe", "dass ich sie abhole", "dass ich ihre Mutter vermisse"}},
+               });
+  EXPECT_EQ(SaidTo("Papa", "dass ich sie vermisse"), "-");  // somebody else
+  EXPECT_FALSE(Direct("dass", "ich sie vermisse", "Frau Berg", false));
+}
+
 TEST(GermanDirectSpeech, WhatTheReaderIsToDo) {
   EXPECT_EQ(Direct("sie soll", "das Licht ausmachen.", "Mama", true), "Kannst du das Licht ausmachen?");
   EXPECT_EQ(Direct("er muss", "mich anrufen", "Papa", true), "Du musst mich anrufen.");

@@ -76,6 +76,7 @@ TEST(GermanFastPath, ListsAndEvents) {
           {"list.add | item Milch | list Einkaufsliste",
            {"Setz Milch auf die Einkaufsliste", "Füg Milch zur Einkaufsliste hinzu",
             "Schreib mal Milch auf die Einkaufsliste", "Schreib mir bitte noch Milch auf die Einkaufsliste",
+            "Schreib Milch bitte noch auf die Einkaufsliste", "Setz Milch auf die Einkaufsliste, bitte",
             "Milch auf die Einkaufsliste", "Noch Milch auf die Einkaufsliste bitte", "Einkaufsliste: Milch"}},
           {"list.add | items Brot, Eier und Salz | list Einkaufsliste",
            {"Setz Brot, Eier und Salz auf die Einkaufsliste", "Brot, Eier und Salz auf die Einkaufsliste"}},
@@ -256,7 +257,9 @@ TEST(GermanFastPath, NotesAndIdeas) {
            {"Notiz: WLAN-Passwort ist vielleicht 1234.", "Merk dir bitte, dass WLAN-Passwort ist vielleicht 1234."}},
           {"note.create | content Milch kaufen. Und Brot. | +capture", {"Notiz: Milch kaufen. Und Brot."}},
           {"idea.create | content ein Baumhaus", {"Idee: ein Baumhaus", "Ich hab eine Idee, ein Baumhaus"}},
-          {"note.create | content die Liste", {"Notiz: die Liste"}},
+          {"note.create | content die Liste", {"Notiz: die Liste", "Notiz an mich: die Liste"}},
+          {"note.create | content der Schlüssel bei Anna liegt",
+           {"Notier dir, dass der Schlüssel bei Anna liegt", "Mach eine Notiz, dass der Schlüssel bei Anna liegt"}},
           {"G03", {"Notiz: Milch kaufen. Und ruf morgen Anna an."}},
           {"G12", {"Notiz bitte", "Notier das", "Idee festhalten"}},
       });

@@ -122,7 +122,7 @@ fastpath::Lexicon Lexicon() {
 
       .noun_days = {"heutige", "heutigen", "heutiger", "morgige", "morgigen", "morgiger", "nikolaus", "rosenmontag",
                     "gründonnerstag", "fronleichnam", "muttertag", "valentinstag"},
-      .time_leads = {"für", "zu"},
+      .time_leads = {"für", "zu", "und zwar", "bitte"},
       .time_fillers = {"am", "im", "in", "noch", "so", "denn", "eigentlich", "alles", "für", "vor", "jetzt", "gleich"},
       .hour_lead = "um",
 

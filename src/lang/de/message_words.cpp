@@ -29,8 +29,8 @@ const std::vector<std::string> kAny = {
         kQuestionEnd,
     R"((?i)^(?:hey\s+)?(?:hab\s+ich|habe\s+ich|gibt\s+es|gibt's|gibts)\s+(?:eine\s+)?nachricht(?:en)?\s+von\s+)" +
         kPerson + kQuestionEnd,
-    R"(^(?i:hey\s+)?(?i:hat)\s+(?P<p>[\p{L}.-]+(?:\s+\p{Lu}[\p{L}.-]*)?)\s+(?:(?:mir|schon|noch|wieder|was|etwas)\s+)*)"
-    R"((?:geschrieben|geantwortet))" +
+    R"(^(?i:hey\s+)?(?i:hat)\s+(?P<p>(?:(?:die|der|das)\s+)?[\p{L}.-]+(?:\s+\p{Lu}[\p{L}.-]*)?)\s+)"
+    R"((?:(?:mir|schon|noch|wieder|was|etwas)\s+)*(?:geschrieben|geantwortet))" +
         kQuestionEnd,
     R"((?i)^(?:hat\s+(?:mir|uns)\s+(?:schon\s+)?(?P<p>jemand)|wer\s+hat(?:\s+(?:mir|uns))?)\s+)"
     R"((?:(?:schon|noch|was|etwas)\s+)*(?:geschrieben|geantwortet))" +
@@ -38,6 +38,41 @@ const std::vector<std::string> kAny = {
     R"((?i)^(?:hat\s+)" + kPerson + R"(\s+sich|hat\s+sich\s+)" + kAlready + kPerson + R"(|wer\s+hat\s+sich)\s+)" +
         kAlready + "gemeldet" + kQuestionEnd,
     R"((?i)^(?:hab|habe)\s+ich\s+(?:was|etwas)\s+verpasst)" + kQuestionEnd,
+};
+
+const std::vector<std::string> kReadAccount = {
+    R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?:die\s+|meine\s+)?(?P<a>[\p{L}]+?)-?nachrichten\s+vor)" + kRequestEnd,
+    R"((?i)^(?:hey\s+)?(?:(?:hab|habe)\s+ich|gibt\s+es|gibt['’]?s)\s+(?:noch\s+)?)"
+    R"((?:(?P<s>neue|ungelesene|offene)\s+)?(?P<a>[\p{L}]+?)-?nachrichten)" +
+        kQuestionEnd,
+    R"((?i)^(?:hey\s+)?(?:(?:hab|habe)\s+ich|gibt\s+es|gibt['’]?s)\s+(?:eine?\s+)?)"
+    R"((?P<s>neue|ungelesene)\s+(?P<a>sms|whatsapps?))" +
+        kQuestionEnd,
+    R"((?i)^(?:was\s+(?:gibt\s+es|gibt['’]?s)\s+neues|was\s+ist\s+neu|(?:gibt\s+es|gibt['’]?s|(?:hab|habe)\s+ich)\s+)"
+    R"((?:was|etwas)\s+neues)\s+(?:auf|bei)\s+(?P<a>[\p{L}-]+))" +
+        kQuestionEnd,
+};
+
+const std::string kOnAccount = R"((?:\s+(?:auf|über|per|via|bei|in)\s+(?P<a>[\p{L}-]+(?:\s+[\p{L}-]+)?))?)";
+const std::string kToUs = R"((?:\s+(?:mir|uns))?)";
+
+// What only a chat is called, so that nobody asks for a file: "in der Familiengruppe".
+const std::string kInGroup = R"((?:im|in\s+(?:der|dem|unserer|unserem|meiner|meinem))\s+)"
+                             R"((?P<p>[\p{L}-]*(?:gruppe|chat)|(?:gruppe|chat)\s+[\p{L}\d-]+(?:\s+[\p{L}\d-]+)?))";
+
+const std::vector<std::string> kLately = {
+    R"((?i)^was\s+hat\s+)" + kPerson + kToUs + kOnAccount + R"(\s+geschrieben)" + kQuestionEnd,
+    R"((?i)^was\s+(?:gibt(?:['’]?s|\s+es)\s+neues\s+(?:vo[mn]|beim?)|schreibt)\s+)" + kPerson + kOnAccount +
+        kQuestionEnd,
+    R"((?i)^was\s+(?:steht|gibt(?:['’]?s|\s+es)\s+neues|ist\s+neu|ist\s+los)\s+)" + kInGroup + kQuestionEnd,
+};
+
+const std::vector<std::string> kLatest = {
+    R"((?i)^was\s+hat\s+)" + kPerson + kToUs + R"(\s+(?:zuletzt|als\s+letztes|eben|gerade|vorhin))" + kOnAccount +
+        R"(\s+geschrieben)" + kQuestionEnd,
+    R"((?i)^(?:lies\s+(?:mir\s+)?(?:bitte\s+)?die|was\s+steht\s+in\s+der)\s+)"
+    R"((?:(?:letzte|neueste)n?\s+)?nachricht\s+vo[mn]\s+)" +
+        kPerson + R"((?:\s+vor)?)" + kEnd,
 };
 
 const std::string kRead = R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?P<all>alle\s+)?(?:die\s+|meine\s+)?)" + kNew +
@@ -76,17 +111,9 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .mine = filter.Add({kMine}),
       .any = filter.Add(kAny),
       .read = filter.Add({kRead}),
-      .read_account =
-          filter.Add({R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?(?:die\s+|meine\s+)?(?P<a>[\p{L}]+?)-?nachrichten\s+vor)" +
-                      kRequestEnd}),
-      .lately = filter.Add(
-          {R"((?i)^was\s+hat\s+)" + kPerson + R"((?:\s+(?:mir|uns))?\s+geschrieben)" + kQuestionEnd,
-           R"((?i)^was\s+(?:gibt(?:['’]?s|\s+es)\s+neues\s+(?:vo[mn]|beim?)|schreibt)\s+)" + kPerson + kQuestionEnd}),
-      .latest = filter.Add({R"((?i)^was\s+hat\s+)" + kPerson +
-                                R"(\s+(?:zuletzt|als\s+letztes|eben|gerade|vorhin)\s+geschrieben)" + kQuestionEnd,
-                            R"((?i)^(?:lies\s+(?:mir\s+)?(?:bitte\s+)?die|was\s+steht\s+in\s+der)\s+)"
-                            R"((?:(?:letzte|neueste)n?\s+)?nachricht\s+vo[mn]\s+)" +
-                                kPerson + R"((?:\s+vor)?)" + kEnd}),
+      .read_account = filter.Add(kReadAccount),
+      .lately = filter.Add(kLately),
+      .latest = filter.Add(kLatest),
       .again = filter.Add({R"((?i)^lies\s+(?:mir\s+)?(?:die\s+)?)" + kWhich +
                                R"(\s+(?:nochmal|noch\s+mal|nochmals|noch\s+einmal)(?:\s+vor)?)" + kRequestEnd,
                            R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?die\s+(?P<o>(?:erste|zweite|dritte|vierte|fünfte|)"

@@ -28,7 +28,17 @@ TEST(GermanMessages, AreReadAndAskedFor) {
             "Hey hab ich ungelesene Nachrichten?", "Lies die offenen Nachrichten vor."}},
           {"query.messages | account WhatsApp | scope new",
            {"Hab ich neue Nachrichten auf WhatsApp?", "Hab ich neue Nachrichten auf WhatsApp bekommen?",
-            "Lies die WhatsApp-Nachrichten vor"}},
+            "Lies die WhatsApp-Nachrichten vor", "Gibt es neue WhatsApp-Nachrichten?", "Hab ich WhatsApp-Nachrichten?",
+            "Was gibt's Neues auf WhatsApp?", "Was ist neu auf WhatsApp?", "Gibt es was Neues auf WhatsApp?"}},
+          {"query.messages | account SMS | scope new", {"Hab ich neue SMS?"}},
+          {"query.messages | account Signal | person Mira | scope recent",
+           {"Was hat Mira auf Signal geschrieben?", "Was hat Mira mir über Signal geschrieben?",
+            "Was schreibt Mira auf Signal?"}},
+          {"query.messages | person die Werkstatt Kranz | scope new", {"Hat die Werkstatt Kranz geschrieben?"}},
+          {"query.messages | account Signal | person Mira | scope latest",
+           {"Was hat Mira zuletzt auf Signal geschrieben?"}},
+          {"query.messages | person Familiengruppe | scope recent",
+           {"Was steht in der Familiengruppe?", "Was gibt's Neues in der Familiengruppe?"}},
           {"query.messages | account der Arbeit | scope new", {"Gibt es neue Nachrichten auf der Arbeit?"}},
           {"query.messages | account Arbeit auf WhatsApp | scope new",
            {"Gibt es neue Nachrichten auf Arbeit auf WhatsApp"}},
@@ -58,6 +68,7 @@ TEST(GermanMessages, AreReadAndAskedFor) {
           {"-",
            {"Lies die Familien-Nachrichten vor", "Hab ich neue Nachrichten von Anna von heute?",
             "Gibt es neue Nachrichten von Anna, nein, von Bob?", "Was hat Anna gerade eben geschrieben?",
+            "Was hat Anna auf Englisch geschrieben?", "Was steht in der Zeitung?", "Gibt es neue Sprachnachrichten?",
             "Hat Anna die Rechnung geschrieben?", "Hat Anna auf meine Mail geantwortet?", "Lies die Nachrichten"}},
       });
 }
@@ -87,10 +98,9 @@ TEST(GermanMessages, AreAnsweredAndSorted) {
             "Schreib Anna in Zukunft über Signal"}},
           {"message.send | emoji Herz | person Anna", {"Schick Anna ein Herz", "Schick Anna jetzt bitte ein Herz!"}},
           {"-",
-           {"Reagiere mit einer Rakete", "Markiere die alten Nachrichten als gelesen", "Was ist neu auf WhatsApp?",
-            "Was ist neu auf WhatsApp", "Anna ist im Urlaub auf Mallorca", "anna ist anna_b auf telegram",
-            "Schreib Anna ab jetzt mit Kommas", "Schreib Anna immer mit Kommas", "Schick Anna einen Brief",
-            "Schick Anna morgen ein Herz"}},
+           {"Reagiere mit einer Rakete", "Markiere die alten Nachrichten als gelesen", "Was ist neu auf Netflix?",
+            "Anna ist im Urlaub auf Mallorca", "anna ist anna_b auf telegram", "Schreib Anna ab jetzt mit Kommas",
+            "Schreib Anna immer mit Kommas", "Schick Anna einen Brief", "Schick Anna morgen ein Herz"}},
       });
 }
 

@@ -45,6 +45,10 @@ bool IsGroup(Tokens run) {
          });
 }
 
+bool IsChat(Tokens run) { return IsGroup(run) || fastpath::IsChatName(run, kNotName); }
+
+bool IsNumberedChat(Tokens run) { return fastpath::IsNumberedChat(run, kNotName); }
+
 bool IsEventWord(const Token& token) {
   const std::string_view word = token.norm;
   return token.word.Is(kEventWord) || word.ends_with("-meeting") || word.ends_with("-termin") ||
@@ -92,6 +96,8 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
       {.name = "_eventref", .max = 5, .check = IsEventReference},
       {.name = "_group", .max = 3, .check = IsGroup},
+      {.name = "_chat", .max = 4, .check = IsChat},
+      {.name = "_numbered", .max = 4, .check = IsNumberedChat},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = BeginsWithWord},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},

@@ -220,9 +220,9 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
       {.id = "list.add",
        .patterns =
            {
-               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides +
-                   "({item} auf (die|meine|der|unsere)|{items} auf (die|meine|unsere)) {list}",
-               "(füg|füge) " + kAsides + "({item}|{items}) (zur|der) {list} hinzu",
+               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides + "({item} " + kAsides +
+                   "auf (die|meine|der|unsere)|{items} " + kAsides + "auf (die|meine|unsere)) {list} [<please>]",
+               "(füg|füge) " + kAsides + "({item}|{items}) " + kAsides + "(zur|der) {list} hinzu",
            }},
       {.id = "event.cancel",
        .patterns =
@@ -302,6 +302,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(antworte|antwort) {person=(ihm|ihr)} [(:|,|mit)] {text}",
                "(antworte|antwort) auf (die|ihre|seine) [letzte] nachricht von {person} (:|,) {text}",
                "(antworte|antwort|schreib zurück) : {text}",
+               "(antworte|antwort) [<article>] {person} [<via>]",
+               "(antworte|antwort) {person=(ihm|ihr)} [<via>]",
            }},
       // Without a text first, or "Nachricht" would be one.
       {.id = "message.reply.ordinal",
@@ -365,7 +367,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(<msgverb>|sag|sage) {person=(ihm|ihr)} [,] {text=(ja|nein|hallo|<greeting>)}",
                "(<msgverb>|sag|sage) {person=(ihm|ihr)} [,] {text=<greeting> {_}}",
                "(sag|sage|gib) [<article>] {person} [<please>] [<via>] bescheid : {text}",
-               "<msgverb> in (den|die) {person={_group}} : {text}",
+               "<msgverb> in [(den|die|das)] {person={_chat}} : {text}",
+               "<msgverb> [an] [<article>] {person={_numbered}} : {text}",
                "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] : {text}",
                "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [<via>] : {text}",
                "(<msgverb>|sende) [<article>] {person} (eine|ne) {channel=(<chan>)} [nachricht] (:|,) {text}",
@@ -441,32 +444,33 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(notier|notiere|schreib|schreibe) [<self>] [(mir|dir)] [mal] (als|eine|ne) idee [auf] [(:|,)] "
                "{content}",
            }},
-      {.id = "note.create",
-       .patterns =
-           {
-               "[(neue|eine)] notiz [(:|,)] {content}",
-               "als notiz {_capverb} [(:|,)] {content}",
-               "(notier|notiere) [(mir|dir)] [mal] [<please>] [(:|,)] {content}",
-               "(merk|merke) (dir|mir) [mal] [<please>] [(:|,)] [dass] {content}",
-               "(schreib|schreibe) [<self>] (dir|mir) [mal] [(kurz|bitte)] auf [(:|,)] [dass] {content}",
-               "(schreib|schreibe) [mal] [(kurz|bitte)] auf (:|,) [dass] {content}",
-               "zum mitschreiben [(:|,)] {content}",
-               "(behalt|behalte) (dir|mir) [<please>] [(:|,)] [dass] {content}",
-               "(mach|mache|schreib|schreibe) [<self>] (eine|ne) notiz [(:|,)] {content}",
-               "{content} [,] (notier|notiere) (das|es) [<please>]",
-           },
-       .objection = OldNote},
-      {.id = "idea.open",
-       .patterns = {"[(eine)] neue idee", "ich (hab|habe) (eine|ne) [neue] idee", "idee (notieren|aufschreiben)"}},
       {.id = "note.open",
        .patterns =
            {
                "[(eine)] neue notiz",
+               "[(eine|neue)] notiz (an|für) mich [selbst]",
                "notiz (aufnehmen|erstellen|machen)",
                "(nimm|mach|mache|schreib|schreibe|erstell|erstelle) [<self>] [mal] [<please>] (eine|ne) [neue] notiz "
                "[auf]",
                "(schreib|schreibe|notier|notiere|merk|merke) [(dir|mir)] [mal] [<please>] (was|etwas) [auf]",
            }},
+      {.id = "note.create",
+       .patterns =
+           {
+               "[(neue|eine)] notiz [(an mich selbst|an mich|für mich|an uns)] [(:|,)] [dass] {content}",
+               "als notiz {_capverb} [(:|,)] {content}",
+               "(notier|notiere) [(mir|dir)] [mal] [<please>] [(:|,)] [dass] {content}",
+               "(merk|merke) (dir|mir) [mal] [<please>] [(:|,)] [dass] {content}",
+               "(schreib|schreibe) [<self>] (dir|mir) [mal] [(kurz|bitte)] auf [(:|,)] [dass] {content}",
+               "(schreib|schreibe) [mal] [(kurz|bitte)] auf (:|,) [dass] {content}",
+               "zum mitschreiben [(:|,)] {content}",
+               "(behalt|behalte) (dir|mir) [<please>] [(:|,)] [dass] {content}",
+               "(mach|mache|schreib|schreibe) [<self>] (eine|ne) notiz [(:|,)] [dass] {content}",
+               "{content} [,] (notier|notiere) (das|es) [<please>]",
+           },
+       .objection = OldNote},
+      {.id = "idea.open",
+       .patterns = {"[(eine)] neue idee", "ich (hab|habe) (eine|ne) [neue] idee", "idee (notieren|aufschreiben)"}},
       {.id = "event.create",
        .patterns =
            {
@@ -477,7 +481,8 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
        .objection = UnclearEvent},
       // Without a verb, so that whatever begins like something else comes first.
       {.id = "list.add.short",
-       .patterns = {kAsides + "({item}|{items}) auf (die|meine|unsere) {list} [(setzen|schreiben|packen)] [<please>]",
+       .patterns = {kAsides + "({item}|{items}) " + kAsides +
+                        "auf (die|meine|unsere) {list} [(setzen|schreiben|packen)] [<please>]",
                     "[(auf|für) (die|meine|unsere)] {list} : ({item}|{items})"}},
   };
 }

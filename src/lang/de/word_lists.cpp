@@ -3,8 +3,8 @@
 namespace kesp::lang::de {
 
 // clang-format off
-speech::WordMap WordLists() {
-  return {
+const speech::WordMap& WordLists() {
+  static const speech::WordMap kLists = {
       // Spoken as they stand.
       {"cannot:answer", {"Das kann ich nicht beantworten."}},
       {"cannot:answer_now", {"Das kann ich gerade nicht beantworten."}},
@@ -19,9 +19,10 @@ speech::WordMap WordLists() {
 
       // What is no command at all: thanks, and what a recogniser makes of sounds and silence.
       {"courtesy", {"danke", "dankeschön", "danke schön", "danke sehr", "vielen dank", "danke dir", "danke vielmals",
-                    "merci", "besten dank", "herzlichen dank", "tausend dank", "vielen lieben dank", "ich danke dir"}},
+                    "merci", "besten dank", "herzlichen dank", "tausend dank", "vielen lieben dank", "ich danke dir",
+                    "das war's", "das wars", "das war es", "das war alles", "das ist alles"}},
       {"courtesy:lead", {"ok", "okay", "super", "gut", "prima", "alles", "klar", "ja", "ah", "toll", "perfekt",
-                         "kesp"}},
+                         "schon", "erst mal", "erstmal", "für heute", "kesp"}},
       {"noise:filler", {"hm", "hmm", "mhm", "mh", "äh", "ähm", "öhm", "ehm", "em", "ah", "aha", "oh", "och", "ach",
                         "achso", "okay", "ok", "okey", "ja", "jo", "joa", "nein", "nö", "naja", "na", "tja", "gut",
                         "also", "so", "genau"}},
@@ -101,9 +102,9 @@ speech::WordMap WordLists() {
       {"verify:correction", {"nee", "nein", "quatsch", "korrektur", "ich meine", "warte mal", "oder nein",
                              "doch lieber", "ach nee"}},
       // Between a correction and the name that is right.
-      {"verify:correction_skip", {"für", "an", "nein", "nee", "doch", "lieber", "also", "ich", "meine", "warte", "mal",
-                                  "oder", "quatsch", "erst", "besser", "schreib", "schreibe", "sag", "sage", "frag",
-                                  "frage", "schick", "schicke"}},
+      {"verify:correction_skip", {"für", "an", "nein", "nee", "doch", "lieber", "also", "ich", "meine", "meinte",
+                                  "warte", "mal", "oder", "quatsch", "erst", "besser", "schreib", "schreibe", "sag",
+                                  "sage", "frag", "frage", "schick", "schicke"}},
       {"verify:hedge", {"vielleicht", "eventuell", "evtl", "möglicherweise", "wahrscheinlich", "vermutlich",
                         "glaube ich", "ich glaube", "denke ich", "oder so", "mal sehen", "nicht sicher", "weiß nicht"}},
       {"verify:delete_verb", {"lösch", "lösche", "löschen", "entfern", "entferne", "entfernen", "streich", "streiche"}},
@@ -273,6 +274,7 @@ speech::WordMap WordLists() {
       {"verify:allday", {"den ganzen tag", "ganztägig", "ganztags"}},
       {"verify:deadline", {"bis *", "spätestens", "heute noch", "eod", "fällig", "deadline", "frist"}},
   };
+  return kLists;
 }
 // clang-format on
 

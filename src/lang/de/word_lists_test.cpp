@@ -8,7 +8,7 @@ TEST(GermanWordLists, AreUsable) { speech::ExpectUsable(WordLists()); }
 
 // A title of command words alone is thrown away.
 TEST(GermanWordLists, CommandWordsAreNoTitles) {
-  const speech::WordMap lists = WordLists();
+  const speech::WordMap& lists = WordLists();
   for (const std::string_view title :
        {"Milch", "Wecker", "Anna anrufen", "Müll raus", "Termin machen", "Licht an", "Notizbuch", "Liste schreiben",
         "Speicher aufräumen", "Oma schreiben", "Ideen sammeln", "Steuer", "Buch für Mama"}) {

@@ -1,3 +1,4 @@
+#include "base/contains.h"
 #include "home/vocabulary.h"
 #include "lang/en/fast_path_parts.h"
 #include "lang/en/home_words.h"
@@ -30,6 +31,14 @@ bool IsTarget(Tokens run) { return IsName(run) || (run.size() == 1 && run.front(
 
 // Without a verb before it the word must be one for a device.
 bool IsDevice(Tokens run) { return IsName(run) && Home().IsDeviceNoun(run.back().norm); }
+
+// "Make the living room light blue" is about the light of a room, and wants no light blue, which "Make the lamp light
+// blue" does.
+bool IsRoomLight(Tokens run) {
+  if (run.size() < 2 || run.back().norm != "light" || !IsName(run)) return false;
+  const std::string_view before = run[run.size() - 2].norm;
+  return !Home().IsDeviceNoun(before) && !Contains(Home().pronouns, before) && !Contains(Home().all, before);
+}
 
 bool IsOpening(Tokens run) {
   if (run.HasPunctuation() || run.AnyIs(kDeviceVerb)) return false;
@@ -114,7 +123,10 @@ std::vector<fastpath::Template> DeviceTemplates() {
                       "turn {change=(up|down)} [<devdet>] {target} [<where>]",
                   }),
        .objection = NoLight},
-      {.id = "light.color", .patterns = Orders("<setverb>", "[<where>] [to] {color}"), .objection = NoLight},
+      {.id = "light.color",
+       .patterns = Joined(Patterns{"<setverb> [<devdet>] {target={roomlight}} [<where>] [to] {color}"},
+                          Orders("<setverb>", "[<where>] [to] {color}")),
+       .objection = NoLight},
       {.id = "scene.activate",
        .patterns =
            {
@@ -129,6 +141,7 @@ std::vector<fastpath::SlotKind> DeviceSlotKinds() {
   return {
       {.name = "target", .max = 4, .check = IsTarget},
       {.name = "target1", .max = 4, .check = IsDevice},
+      {.name = "roomlight", .max = 4, .check = IsRoomLight},
       {.name = "area", .max = 4, .check = IsName},
       {.name = "brightness", .max = 2, .check = IsBrightness},
       {.name = "brightness1", .max = 2, .check = IsPercent},

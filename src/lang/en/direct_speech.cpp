@@ -203,6 +203,26 @@ std::optional<std::string> Question(Words words, Reader reader) {
   return Format("{} {} {}?", text::Capitalized(opening), *subject, Joined(rest));
 }
 
+// "I miss her" speaks of whoever reads it, as nothing else does that may mean them.
+std::optional<std::string> Affection(Words words, Reader reader) {
+  constexpr std::string_view kFeelings[] = {"love", "miss", "adore", "proud", "thinking"};
+  constexpr std::string_view kOthersToo[] = {"i",  "i'm", "i’m",  "we",     "we're", "we’re", "am",    "are", "of",
+                                             "so", "all", "very", "really", "still", "much",  "about", "lot", "a"};
+  const auto is_reader = [reader](std::string_view word) {
+    return (word == "her" && reader != Reader::kMan) || (word == "him" && reader != Reader::kWoman);
+  };
+  const auto is_feeling = [&](std::string_view word) { return Contains(kFeelings, word); };
+  const bool is_plain = std::ranges::count_if(words, is_reader) == 1 && std::ranges::count_if(words, is_feeling) == 1 &&
+                        std::ranges::all_of(words, [&](std::string_view word) {
+                          return is_reader(word) || is_feeling(word) || Contains(kOthersToo, text::Lower(word));
+                        });
+  constexpr std::string_view kSpeakers[] = {"i", "we"};
+  if (!is_plain || !Contains(kSpeakers, Stem(words.front()))) return std::nullopt;
+  std::vector<std::string_view> direct(words.begin(), words.end());
+  std::ranges::replace_if(direct, is_reader, "you");
+  return text::Capitalized(Joined(direct));
+}
+
 // What follows "that" is sent as it stands. Only a noun is no reported speech: "that photo of the kids".
 std::optional<std::string> Statement(Words words, Reader reader) {
   const std::string first = Stem(words.front());
@@ -221,7 +241,10 @@ std::optional<std::string> Direct(std::string_view word, std::string_view conten
   const std::vector<std::string_view> words = speech::ClauseWords(content);
   if (words.empty() || text::Lower(words.front()) == opener) return std::nullopt;  // the word was left in the content
   const Reader reader = speech::ReaderOf(recipient);
-  if (opener == "that") return Statement(words, reader);
+  if (opener == "that") {
+    std::optional<std::string> affection = Affection(words, reader);
+    return affection ? affection : Statement(words, reader);
+  }
   return opener == "if" || opener == "whether" ? Question(SpelledOut(words), reader) : std::nullopt;
 }
 

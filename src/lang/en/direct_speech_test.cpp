@@ -31,6 +31,17 @@ TEST(EnglishDirectSpeech, StatementsStayAsTheyAre) {
                      });
 }
 
+TEST(EnglishDirectSpeech, AffectionIsForTheReader) {
+  core::Expect([](std::string_view clause) { return SaidTo("my wife", clause); },
+               {
+                   {"I miss you", {"that I miss her"}},
+                   {"I love you so much", {"that I love her so much"}},
+                   {"I'm proud of you", {"that I'm proud of her"}},
+                   {"I miss him", {"that I miss him"}},
+                   {"-", {"that I miss her mother", "that I called her", "that she loves her"}},
+               });
+}
+
 TEST(EnglishDirectSpeech, QuestionsBeginWithTheirVerb) {
   core::Expect(Said, {
                          {"Can you come tomorrow?", {"if he can come tomorrow", "whether she can come tomorrow?"}},

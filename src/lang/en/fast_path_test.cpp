@@ -69,7 +69,7 @@ TEST(EnglishFastPath, ListsAndEvents) {
       {
           {"list.add | item milk | list shopping list",
            {"Can you please add milk to my shopping list?", "Put milk on the shopping list",
-            "Add also milk to the shopping list"}},
+            "Add also milk to the shopping list", "Add milk to my shopping list too"}},
           {"list.add | item Milk | list shopping list", {"Milk on the shopping list, please"}},
           {"G12", {"Look on the shopping list", "I need milk on the shopping list"}},
           {"list.add | items bread, eggs and salt | list shopping list",
@@ -80,6 +80,9 @@ TEST(EnglishFastPath, ListsAndEvents) {
           {"event.create | time next Wednesday at noon | title lunch with Anna",
            {"Schedule lunch with Anna next Wednesday at noon",
             "Add lunch with Anna next Wednesday at noon to my calendar"}},
+          {"event.create | time May 3rd | title Helga's birthday", {"Put Helga's birthday on my calendar for May 3rd"}},
+          {"event.create | time tomorrow at noon | title lunch with Anna",
+           {"Add lunch with Anna to my calendar tomorrow at noon"}},
           {"event.create | time on Thursday at 2 pm | title Appointment at the dentist",
            {"Appointment at the dentist on Thursday at 2 pm"}},
           {"event.create | time tomorrow | title dinner for two", {"Book dinner for two tomorrow"}},
@@ -89,7 +92,7 @@ TEST(EnglishFastPath, ListsAndEvents) {
 
           {"G03", {"Cancel the meeting and tell Anna", "Move the meeting to Friday and tell Anna"}},
           {"G12",
-           {"Move the milk to the shopping list", "Add lunch with Anna to my calendar tomorrow at noon",
+           {"Move the milk to the shopping list", "Add lunch to my calendar before the meeting",
             "Put it on my calendar", "Add an appointment to the calendar"}},
           {"G13", {"Meeting on Monday at 10 is cancelled", "Delete the meeting"}},
       });
@@ -220,7 +223,8 @@ TEST(EnglishFastPath, NotesAndIdeas) {
                    {"note.create | content the code is maybe 1234.",
                     {"Note: the code is maybe 1234.", "Note to self: the code is maybe 1234.",
                      "Take a note that the code is maybe 1234.", "Note that down: the code is maybe 1234."}},
-                   {"note.create | content Buy milk", {"Buy milk, note that down"}},
+                   {"note.create | content Buy milk",
+                    {"Buy milk, note that down", "Note to self: Buy milk", "Jot down that Buy milk"}},
                    {"note.create | content Buy milk. And bread. | +capture", {"Note: Buy milk. And bread."}},
                    {"idea.create | content a tree house", {"New idea: a tree house", "I have an idea, a tree house"}},
                    {"G03", {"Note: buy milk. And call Anna tomorrow."}},

@@ -78,7 +78,7 @@ fastpath::Lexicon Lexicon() {
                      "mlk", "washington's"},
       .noun_days = {"today's", "tonight's", "tomorrow's", "monday's", "tuesday's", "wednesday's", "thursday's",
                     "friday's", "saturday's", "sunday's"},
-      .time_leads = {"for"},
+      .time_leads = {"for", "please"},
       .time_fillers = {"for", "right", "away", "planned", "scheduled", "else", "coming", "up", "going", "on", "left",
                        "now", "in", "my", "calendar"},
       .hour_lead = "at",

@@ -32,17 +32,34 @@ const std::vector<std::string> kAny = {
 const std::string kRead = R"((?i)^read\s+(?:me\s+)?(?:please\s+)?(?P<all>all\s+)?(?:of\s+)?(?:my\s+|the\s+)?)" + kNew +
                           R"(?\s*messages(?:\s+from\s+)" + kPerson + ")?" + kRequestEnd;
 
+const std::vector<std::string> kReadAccount = {
+    R"((?i)^read\s+(?:me\s+)?(?:my\s+|the\s+)?(?:(?P<s>new|unread)\s+)?(?P<a>[\p{L}]+)\s+messages)" + kRequestEnd,
+    R"((?i)^(?:hey\s+)?(?:(?:do\s+i\s+have|have\s+i\s+got|are\s+there)\s+)?(?:any\s+)?(?:(?P<s>new|unread)\s+)?)"
+    R"((?P<a>[\p{L}]+)\s+messages)" +
+        kQuestionEnd,
+    R"((?i)^what(?:['’]?s|\s+is)\s+new\s+on\s+(?P<a>[\p{L}]+))" + kQuestionEnd,
+};
+
+const std::string kToUs = R"((?:\s+(?:to\s+)?(?:me|us))?)";
+const std::string kOnAccount = R"((?:\s+(?:on|via|over|in)\s+(?P<a>[\p{L}]+(?:\s+[\p{L}]+)?))?)";
+
+// What only a chat is called: "in the family group".
+const std::string kInGroup = R"(in\s+(?:the|our|my)\s+(?P<p>(?:[\p{L}'’-]+\s+){0,3}(?:group|chat)))";
+
 // "Any news from Berlin?" asks for no message, so whoever wrote must be known.
 const std::vector<std::string> kLately = {
     R"((?i)^(?:(?:is|are)\s+there\s+|do\s+i\s+have\s+|did\s+i\s+get\s+)?(?:any\s+news|anything(?:\s+new)?)\s+from\s+)" +
         kPerson + kQuestionEnd,
     R"((?i)^have\s+(?:i|we)\s+heard\s+(?:anything\s+)?from\s+)" + kPerson + kQuestionEnd,
+    R"((?i)^what\s+has\s+)" + kPerson + R"(\s+(?:written|texted|sent))" + kToUs + kOnAccount + kQuestionEnd,
+    R"((?i)^what(?:['’]?s|\s+is)\s+(?:(?:new|up|going\s+on|happening)\s+)?)" + kInGroup + kQuestionEnd,
 };
 
 const std::vector<std::string> kLatest = {
     R"((?i)^read\s+(?:me\s+)?(?:the\s+)?(?:last|latest|newest)\s+message\s+from\s+)" + kPerson + kRequestEnd,
     R"((?i)^read\s+(?:me\s+)?)" + kPerson + R"((?:'s|’s|s')\s+(?:(?:last|latest|newest)\s+)?message)" + kRequestEnd,
-    R"((?i)^what\s+did\s+)" + kPerson + R"(\s+(?:last\s+)?(?:write|send|say|text)(?:\s+last)?)" + kQuestionEnd,
+    R"((?i)^what\s+did\s+)" + kPerson + R"(\s+(?:last\s+)?(?:write|send|say|text))" + kToUs + R"((?:\s+last)?)" +
+        kOnAccount + kQuestionEnd,
     R"((?i)^what\s+was\s+)" + kPerson + R"((?:'s|’s|s')\s+last\s+message)" + kQuestionEnd,
 };
 
@@ -83,8 +100,7 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .mine = filter.Add({kMine}),
       .any = filter.Add(kAny),
       .read = filter.Add({kRead}),
-      .read_account =
-          filter.Add({R"((?i)^read\s+(?:me\s+)?(?:my\s+|the\s+)?(?P<a>[\p{L}]+)\s+messages)" + kRequestEnd}),
+      .read_account = filter.Add(kReadAccount),
       .lately = filter.Add(kLately),
       .latest = filter.Add(kLatest),
       .again = filter.Add({R"((?i)^read\s+(?:me\s+)?the\s+)" + kWhich + R"((?:\s+again)?)" + kRequestEnd,

@@ -49,6 +49,10 @@ bool IsGroup(Tokens run) {
   return run.size() > 1 && !run.HasPunctuation() && (run.back().norm == "group" || run.back().norm == "chat");
 }
 
+bool IsChat(Tokens run) { return IsGroup(run) || fastpath::IsChatName(run, kNotName); }
+
+bool IsNumberedChat(Tokens run) { return fastpath::IsNumberedChat(run, kNotName); }
+
 }  // namespace
 
 std::vector<fastpath::SlotKind> SlotKinds() {
@@ -69,6 +73,8 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
       {.name = "_eventref", .max = 4, .check = IsEventReference},
       {.name = "_group", .max = 4, .check = IsGroup},
+      {.name = "_chat", .max = 4, .check = IsChat},
+      {.name = "_numbered", .max = 4, .check = IsNumberedChat},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = IsTime},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},

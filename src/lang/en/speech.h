@@ -15,6 +15,6 @@ const speech::Language& Speech();
 // The parts, a source file each.
 std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
                                   bool informal);
-speech::WordMap WordLists();
+const speech::WordMap& WordLists();
 
 }  // namespace kesp::lang::en

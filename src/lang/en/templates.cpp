@@ -168,7 +168,8 @@ std::vector<fastpath::Template> QueryTemplates() {
 std::vector<fastpath::Template> ListAndEventTemplates() {
   return {
       {.id = "list.add",
-       .patterns = {"(add|put) [(also|please|just|quickly)] ({item}|{items}) (to|on) (the|my|our) {list}"}},
+       .patterns = {"(add|put) [(also|please|just|quickly)] ({item}|{items}) [(also|please|too|as well)] (to|on) "
+                    "(the|my|our) {list} [(too|as well)]"}},
       {.id = "event.cancel", .patterns = {"(cancel|call off) (the|my|our) {event}"}},
       {.id = "event.move",
        .patterns =
@@ -226,6 +227,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(reply|respond) to {person} [<via>] (:|,) {text}",
                "(reply|respond) to {person=(him|her|them)} [(:|,)] {text}",
                "(reply|respond|answer|write back|text back) : {text}",
+               "(reply|respond) to {person} [<via>]",
+               "(reply|respond) to {person=(him|her|them)} [<via>]",
            }},
       {.id = "message.reply.ordinal",
        .patterns =
@@ -272,6 +275,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(<msgverb>|tell) {person} [<via>] : {text}",
                "(<msgverb>|tell) {person=(him|her|them)} : {text}",
                "(<msgverb>|tell) [(in|to)] the {person={_group}} : {text}",
+               "<msgverb> in [the] {person={_chat}} : {text}",
+               "<msgverb> [to] [the] {person={_numbered}} : {text}",
                "(send|write) {person} (a|an) {channel=(<chan>)} [message] (:|,|saying) {text}",
                "[(a|new)] (message|text|note) (to|for) {person} [<via>] : {text}",
                "(write|send) (a message|a text|a note) (to|for) {person} [<via>] : {text}",
@@ -344,27 +349,29 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(note|save|write down|jot down) [(an|this|my|the)] (idea|ideas) [(:|,)] {content}",
                "(note|save|add) [(this|it)] as an idea [(:|,)] {content}",
            }},
+      {.id = "note.open",
+       .patterns = {"[(a)] new note", "note to (self|myself|me)", "(take|make|write|create) a [new] note",
+                    "write this down"}},
       {.id = "note.create",
        .patterns =
            {
-               "note [(this|that|it)] down [(:|,)] {content}",
-               "note to self [(:|,)] {content}",
+               "note [(this|that|it)] down [(:|,)] [that] {content}",
+               "note to (self|myself|me) [(:|,)] [that] {content}",
                "note [,] that {content}",
                "[(new|a)] note [(:|,)] {content}",
                "(take|make) a note [(:|,)] [that] {content}",
                "write a note : {content}",
                "remember [,] that {content}",
-               "(jot|write) down [(:|,)] {content}",
+               "(jot|write) down [(:|,)] [that] {content}",
                "{content} [,] (note|write) (that|this|it) down",
            }},
       {.id = "idea.open", .patterns = {"[(a)] new idea", "i (have|got|had) an idea"}},
-      {.id = "note.open", .patterns = {"[(a)] new note", "(take|make|write|create) a [new] note", "write this down"}},
       // What stands before "my calendar" is the whole title, so this comes before the third.
       {.id = "event.create",
        .patterns =
            {
                "[(a|new)] {tt=(<eventword>) {_}}",
-               "(put|add) {tt} (on|to|in) (my|the) <cal>",
+               "(put|add) {tt} (on|to|in) (my|the) <cal> [[(for|on)] {time}]",
                "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
            },
        .objection = UnclearEvent},

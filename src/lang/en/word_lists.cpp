@@ -3,8 +3,8 @@
 namespace kesp::lang::en {
 
 // clang-format off
-speech::WordMap WordLists() {
-  return {
+const speech::WordMap& WordLists() {
+  static const speech::WordMap kLists = {
       // Spoken as they stand.
       {"cannot:answer", {"I can't answer that."}},
       {"cannot:answer_now", {"I can't answer that right now."}},
@@ -18,9 +18,10 @@ speech::WordMap WordLists() {
 
       // What is no command at all: thanks, and what a recogniser makes of sounds and silence.
       {"courtesy", {"thanks", "thank you", "thanks a lot", "thank you very much", "thanks so much", "many thanks",
-                    "thank you so much", "thanks a bunch", "cheers", "thx", "ty"}},
+                    "thank you so much", "thanks a bunch", "cheers", "thx", "ty", "that's all", "that's it", "that is all",
+                    "that was all", "that'll be all", "that will be all"}},
       {"courtesy:lead", {"ok", "okay", "great", "good", "perfect", "cool", "nice", "awesome", "alright", "yes", "oh",
-                         "kesp"}},
+                         "for now", "for today", "kesp"}},
       {"noise:filler", {"hm", "hmm", "mhm", "mm", "uh", "um", "uhm", "er", "erm", "ah", "oh", "okay", "ok", "yes",
                         "yeah", "yep", "no", "nope", "well", "so", "right", "alright"}},
       {"noise:sound", {"cough", "coughs", "coughing", "laugh", "laughs", "laughter", "sigh", "sighs", "music",
@@ -82,8 +83,8 @@ speech::WordMap WordLists() {
       {"verify:correction", {"no wait", "i mean", "scratch that", "correction", "actually", "no,", "nope", "or rather",
                              "make that"}},
       // Between a correction and the name that is right.
-      {"verify:correction_skip", {"for", "to", "no", "wait", "i", "mean", "actually", "make", "that", "or", "rather",
-                                  "it", "instead", "better", "let's", "say", "tell", "text", "ask", "send"}},
+      {"verify:correction_skip", {"for", "to", "no", "wait", "i", "mean", "meant", "actually", "make", "that", "or",
+                                  "rather", "it", "instead", "better", "let's", "say", "tell", "text", "ask", "send"}},
       {"verify:hedge", {"maybe", "perhaps", "probably", "possibly", "i think", "i guess", "i suppose", "not sure",
                         "or something", "might", "kind of", "sort of"}},
       {"verify:delete_verb", {"delete", "remove", "erase", "clear", "wipe"}},
@@ -214,6 +215,7 @@ speech::WordMap WordLists() {
       {"verify:allday", {"all day", "the whole day", "all-day"}},
       {"verify:deadline", {"by *", "until", "due", "eod", "end of day", "no later than", "deadline", "today still"}},
   };
+  return kLists;
 }
 // clang-format on
 

@@ -8,7 +8,7 @@ TEST(EnglishWordLists, AreUsable) { speech::ExpectUsable(WordLists()); }
 
 // A title of command words alone is thrown away.
 TEST(EnglishWordLists, CommandWordsAreNoTitles) {
-  const speech::WordMap lists = WordLists();
+  const speech::WordMap& lists = WordLists();
   for (const std::string_view title : {"Milk", "Alarm clock", "Call Anna", "Take out the trash", "Notebook", "Feed cat",
                                        "Buy a new clock", "Book for Mom", "Pills", "Plan next week"}) {
     EXPECT_TRUE(speech::SaysSomething(lists, title)) << title;

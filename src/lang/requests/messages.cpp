@@ -54,13 +54,16 @@ std::optional<Intent> Reading(const Sentence& sentence, const Identities& identi
   }
   if (const auto match = words.read_account.Find(sentence)) {
     const std::string account = Group(*match, "a");
-    if (NamesAccount(account, identities, words)) return Messages({{"scope", "new"}, {"account", account}});
+    if (NamesAccount(account, identities, words)) {
+      return Messages({{"scope", Scope(*match, words.unread)}, {"account", account}});
+    }
   }
-  if (const auto found = FindNamed(words.lately, sentence, words.names)) {
-    return Messages({{"scope", "recent"}, {"person", found->person}});
-  }
-  if (const auto found = FindNamed(words.latest, sentence, words.names)) {
-    return Messages({{"scope", "latest"}, {"person", found->person}});
+  for (const auto& [phrases, scope] : {std::pair(&words.lately, "recent"), std::pair(&words.latest, "latest")}) {
+    const auto found = FindNamed(*phrases, sentence, words.names);
+    if (!found) continue;
+    const std::string account = Group(found->match, "a");
+    if (!account.empty() && !NamesAccount(account, identities, words)) return std::nullopt;
+    return Messages({{"scope", scope}, {"person", found->person}, {"account", account}});
   }
   if (const auto match = words.again.Find(sentence)) return Messages({{"ordinal", Ordinal(*match)}});
   return std::nullopt;

@@ -66,7 +66,7 @@ class Items : protected Grammar {
   // "morgen 7 Uhr", "am 20. März 7 Uhr", "werktags um 7:05"; "7 AM tomorrow", "7:05 AM on weekdays".
   std::string Rings(const Item& alarm) const {
     const Time& time = alarm.end.IsSet() ? alarm.end : alarm.at;
-    const std::string days = alarm.snoozed ? "" : Days(alarm.rrule, time);
+    const std::string days = alarm.snoozed ? "" : OnDays(alarm.rrule, time);
     if (!days.empty()) return Say("{} um {}", "{1} {0}", days, Reading(time));
     const std::string day = Day(time);
     const bool is_date = To(day) != Bare(day);
@@ -102,21 +102,6 @@ class Items : protected Grammar {
     const CivilSecond reading = time.In(zone()).Reading();
     return reading.minute() == 0 ? Clock(reading)
                                  : Say("{}:{:02}", "{2}", reading.hour(), reading.minute(), Clock(reading));
-  }
-
-  // On which days it rings by this rule: "werktags", "montags und mittwochs"; "on weekdays", "on Mondays and
-  // Wednesdays". Empty when it rings once.
-  std::string Days(std::string_view rrule, const Time& time) const {
-    std::optional<std::set<Weekday>> days = clock::Weekdays(rrule);
-    if (!days) return "";
-    if (days->empty()) days->insert(cctz::get_weekday(CivilDay(time.In(zone()).Reading())));
-    const auto weekend = days->count(Weekday::saturday) + days->count(Weekday::sunday);
-    if (days->size() == 7) return Say("täglich", "every day");
-    if (days->size() == 5 && weekend == 0) return Say("werktags", "on weekdays");
-    if (days->size() == 2 && weekend == 2) return Say("am Wochenende", "on weekends");
-    std::vector<std::string> names;
-    for (const Weekday day : *days) names.push_back(Say("{0}s", "{1}s", text::Lower(DayName(day)), DayName(day)));
-    return Say("{}", "on {}", And(names));
   }
 
   // "5 minute", "2 hour", "1:30": a length as English says it before "timer".

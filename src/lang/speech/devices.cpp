@@ -73,6 +73,7 @@ class Device final : Grammar {
         count_(params_.Int("count")),
         is_one_(count_ == 1 || (count_ == 0 && !label_.empty()) ||
                 (params_.Flag("generic") && !params_.Flag("plural"))),
+        is_plural_(!is_one_ || params_.Flag("label_plural")),
         is_all_lights_(!is_one_ && params_.Flag("lights") && params_.Flag("generic")),
         name_(Called()),
         where_(Where()),
@@ -147,7 +148,7 @@ class Device final : Grammar {
     if (Is("scene.activate")) {
       return Say("Testmodus: {} wäre jetzt aktiv.", "Test mode: {} would now be active.", state);
     }
-    return Say("Testmodus: {} {} jetzt {}.", "Test mode: {0} would now be {2}.", what_, is_one_ ? "wäre" : "wären",
+    return Say("Testmodus: {} {} jetzt {}.", "Test mode: {0} would now be {2}.", what_, is_plural_ ? "wären" : "wäre",
                state);
   }
 
@@ -162,7 +163,7 @@ class Device final : Grammar {
     if (params_.Flag("already")) return Switched(Say("aus", "off"));  // it does not go on to be darker
     if (data_.Has("brightness_pct")) return Briefly(state);
     if (data_.Has("brightness_step_pct")) return is_one_ ? Fully(state) : Briefly(state);
-    return is_one_ ? Say("Okay, {} ist jetzt {}.", "Okay, {} set to {}.", what_, state)
+    return is_one_ ? Say("Okay, {} {} jetzt {}.", "Okay, {0} set to {2}.", what_, Are(), state)
                    : Say("{} sind jetzt {}.", "Okay, {} set to {}.", what_, state);
   }
 
@@ -174,7 +175,7 @@ class Device final : Grammar {
     return Say("{0} {2}.", "{1} {2}.", what_, text::Capitalized(what_), state);
   }
 
-  std::string Are() const { return is_one_ ? Say("ist", "is") : Say("sind", "are"); }
+  std::string Are() const { return is_plural_ ? Say("sind", "are") : Say("ist", "is"); }
 
   // Some of them.
   std::string Partly() const {
@@ -204,8 +205,8 @@ class Device final : Grammar {
       return Say("{} kann ich nicht steuern.", "I can't control {1}.", text::Capitalized(what_), what_);
     }
     if (error == "no_effect") {
-      return is_one_ ? Say("{} reagiert nicht.", "{} is not responding.", text::Capitalized(what_))
-                     : Say("{} reagieren nicht.", "{} are not responding.", text::Capitalized(what_));
+      return is_plural_ ? Say("{} reagieren nicht.", "{} are not responding.", text::Capitalized(what_))
+                        : Say("{} reagiert nicht.", "{} is not responding.", text::Capitalized(what_));
     }
     if (const std::string room = InRoom(params_.Text("room_name")); !room.empty()) {
       const std::string first = text::Capitalized(room);
@@ -260,8 +261,8 @@ class Device final : Grammar {
     const bool is_yes = (on > 0) == (params_.Text("expect") != "off");
     const std::string answer = is_yes ? Say("Ja", "Yes") : Say("Nein", "No");
     if (total == 1) {
-      return on > 0 ? Say("{}, {} ist an.", "{}, {} is on.", answer, what_)
-                    : Say("{}, {} ist aus.", "{}, {} is off.", answer, what_);
+      return on > 0 ? Say("{}, {} {} an.", "{}, {} {} on.", answer, what_, Are())
+                    : Say("{}, {} {} aus.", "{}, {} {} off.", answer, what_, Are());
     }
     const std::string said = on == 0       ? Say("{}, alle sind aus.", "{}, they're all off.", answer)
                              : on == total ? Say("{}, alle {} sind an.", "{}, all {} are on.", answer, total)
@@ -281,7 +282,8 @@ class Device final : Grammar {
   const core::Params data_;  // of the call to the home
   const std::string label_;
   const int64_t count_;
-  const bool is_one_;  // in words, though "das Licht" may be several
+  const bool is_one_;     // in words, though "das Licht" may be several
+  const bool is_plural_;  // likewise: "Spots", which are one device
   const bool is_all_lights_;
   const std::string name_;
   const std::string where_;

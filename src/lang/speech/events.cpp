@@ -214,7 +214,8 @@ class Event final : Grammar {
   Sentence Created() const {
     const std::optional<core::Event> stored = Stored();
     if (!stored) return std::nullopt;
-    const std::string when = Days(*this, *stored);
+    const std::string when = Repeated(params_.values()["time"]["rrule"].TextOrEmpty(), stored->start, !stored->all_day,
+                                      Days(*this, *stored));
     if (is_test_) {
       return Say("Testmodus: Ich würde den Termin {} eintragen.", "Test mode: I would add it to your calendar {}.",
                  when);

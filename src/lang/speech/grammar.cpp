@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <set>
 #include <utility>
 
+#include "clock/item.h"
 #include "facts/number.h"
 
 namespace kesp::lang::speech {
@@ -41,6 +44,17 @@ constexpr std::pair<std::string_view, std::string_view> kOwners[] = {
     {"unsere", "eure"},   {"unserem", "eurem"}, {"unseren", "euren"}, {"unserer", "eurer"},
 };
 
+// How often something is repeated, by the unit of its rule.
+constexpr Phrase kEvery[] = {
+    {"DAILY", "jeden Tag", "every day"},       {"HOURLY", "jede Stunde", "every hour"},
+    {"MONTHLY", "jeden Monat", "every month"}, {"WEEKLY", "jede Woche", "every week"},
+    {"YEARLY", "jedes Jahr", "every year"},
+};
+constexpr Phrase kUnits[] = {
+    {"DAILY", "Tage", "days"},     {"HOURLY", "Stunden", "hours"}, {"MONTHLY", "Monate", "months"},
+    {"WEEKLY", "Wochen", "weeks"}, {"YEARLY", "Jahre", "years"},
+};
+
 constexpr Phrase kScopes[] = {
     {"new", "neue", "new"},
     {"unread", "ungelesene", "unread"},
@@ -72,13 +86,15 @@ std::string Grammar::Name(std::string_view person) const {
 }
 
 std::string Grammar::Day(const Time& time) const {
+  constexpr int64_t kHalfYear = 183;
   const CivilDay day(time.In(zone()).Reading());
   const int64_t ahead = day - CivilDay(now_.In(zone()).Reading());
   if (ahead == 0) return Say("heute", "today");
   if (ahead == 1) return Say("morgen", "tomorrow");
   if (ahead == 2 && german()) return "übermorgen";
   if (2 <= ahead && ahead <= 6) return Say("am {}", "on {}", DayName(cctz::get_weekday(day)));
-  return Say("am {}", "on {}", Date(day));
+  const bool is_far = day.year() != CivilDay(now_.In(zone()).Reading()).year() && std::abs(ahead) > kHalfYear;
+  return is_far ? Say("am {} {}", "on {}, {}", Date(day), day.year()) : Say("am {}", "on {}", Date(day));
 }
 
 std::string Grammar::Clock(const Time& time) const { return Clock(time.In(zone()).Reading()); }
@@ -121,11 +137,45 @@ std::string Grammar::Since(int64_t minutes) const {
 
 std::string Grammar::When(const core::Action& action) const {
   const json::Value& time = action.params.values()["time"];
-  if (const Result<Time> start = ParseRfc3339(time["start"].TextOrEmpty())) return Moment(*start);
+  const std::string& rrule = time["rrule"].TextOrEmpty();
+  if (const Result<Time> start = ParseRfc3339(time["start"].TextOrEmpty())) {
+    return Repeated(rrule, *start, true, Moment(*start));
+  }
   const std::optional<CivilDay> date = ParseDay(time["date"].TextOrEmpty());
   if (!date) return "";
-  const std::string day = Day(Time::At(CivilSecond(*date), zone()));
+  const Time first = Time::At(CivilSecond(*date), zone());
+  const std::string day = Day(first);
+  if (!rrule.empty()) return Repeated(rrule, first, false, day);
   return action.capability == "todo.create" ? Say("bis {}", "due {}", Bare(day)) : day;
+}
+
+std::string Grammar::OnDays(std::string_view rrule, const Time& first) const {
+  std::optional<std::set<Weekday>> days = clock::Weekdays(rrule);
+  if (!days) return "";
+  if (days->empty()) days->insert(cctz::get_weekday(CivilDay(first.In(zone()).Reading())));
+  const auto weekend = days->count(Weekday::saturday) + days->count(Weekday::sunday);
+  if (days->size() == 7) return Say("täglich", "every day");
+  if (days->size() == 5 && weekend == 0) return Say("werktags", "on weekdays");
+  if (days->size() == 2 && weekend == 2) return Say("am Wochenende", "on weekends");
+  std::vector<std::string> names;
+  for (const Weekday day : *days) names.push_back(Say("{0}s", "{1}s", text::Lower(DayName(day)), DayName(day)));
+  return Say("{}", "on {}", And(names));
+}
+
+std::string Grammar::Repeated(std::string_view rrule, const Time& first, bool has_hour, const std::string& once) const {
+  if (const std::string days = OnDays(rrule, first); !days.empty()) {
+    return has_hour ? Say("{} um {}", "{} at {}", days, Clock(first)) : days;
+  }
+  std::string_view unit;
+  std::string_view interval = "1";
+  for (const std::string_view part : text::Split(rrule, ";")) {
+    if (part.starts_with("FREQ=")) unit = part.substr(part.find('=') + 1);
+    if (part.starts_with("INTERVAL=")) interval = part.substr(part.find('=') + 1);
+  }
+  const std::string every = Find(kEvery, unit);
+  if (every.empty()) return once;
+  if (interval == "1") return Say("{} und dann {}", "{} and then {}", once, every);
+  return Say("{} und dann alle {} {}", "{} and then every {} {}", once, interval, Find(kUnits, unit));
 }
 
 std::string_view Grammar::DayName(Weekday day) const {

@@ -32,6 +32,8 @@ struct Custom {
   WordMap words;                                          // behind those of the language
   std::map<std::string, std::string, std::less<>> noted;  // by the id of a capture kind: what is said when it is kept
   std::map<std::string, bool, std::less<>> due;           // whether that sentence names the day by which it is due
+
+  bool operator==(const Custom&) const = default;
 };
 
 struct Settings {
@@ -111,9 +113,17 @@ class Grammar {
   // How long something has lasted: "seit 5 Minuten", "seit gerade eben"; "for 5 minutes", "for a moment".
   std::string Since(int64_t minutes) const;
 
-  // When the action takes place, by its parameter "time": "morgen um 15 Uhr", "tomorrow at 3 PM". A to-do is due:
-  // "bis Freitag", "due Friday". Empty when it has none.
+  // When the action takes place, by its parameter "time": "morgen um 15 Uhr", "tomorrow at 3 PM", and of a series
+  // "werktags um 8 Uhr". A to-do is due: "bis Freitag", "due Friday". Empty when it has none.
   std::string When(const core::Action& action) const;
+
+  // On which days of the week something happens by this rule: "werktags", "montags und mittwochs"; "on weekdays", "on
+  // Mondays and Wednesdays". Empty for a rule that needs more than that, and for none.
+  std::string OnDays(std::string_view rrule, const Time& first) const;
+
+  // The same with the hour, "täglich um 8 Uhr", and for any other rule "am 3. Mai und dann jedes Jahr". `once` is when
+  // it first happens, in words; all of it where nothing is repeated.
+  std::string Repeated(std::string_view rrule, const Time& first, bool has_hour, const std::string& once) const;
 
   std::string_view DayName(Weekday day) const;  // "Freitag"; "Friday"
   std::string_view MonthName(int month) const;  // 1 is "Januar"; "January"

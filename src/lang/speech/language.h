@@ -23,7 +23,7 @@ struct Language {
   std::optional<std::string> (*direct)(std::string_view word, std::string_view content, std::string_view recipient,
                                        bool informal);
   const requests::EmojiWords& (*emoji)();
-  WordMap (*words)();
+  const WordMap& (*words)();
 };
 
 }  // namespace kesp::lang::speech

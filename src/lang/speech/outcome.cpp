@@ -199,6 +199,10 @@ class Outcome final : Grammar {
       return Say("Die Nachricht{} ist nicht rausgegangen{}.", "Your message{} was not sent{}.",
                  Led(" an {}", " to {}", person_), Led(": {}", ": {}", reason));
     }
+    if (const std::string title = ShortTitle(params_.Text("title"));
+        Is("todo.complete") && params_.Text("failure") == "not_found" && !title.empty()) {
+      return Say("„{}“ finde ich nicht unter den offenen To-dos.", "I can't find \"{}\" among the open to-dos.", title);
+    }
     return action_.retry ? Say("Das hat nicht geklappt. Ich hab's gespeichert und versuche es nochmal.",
                                "That didn't work. I saved it and will try again.")
                          : Say("Das hat nicht geklappt.", "That didn't work.");

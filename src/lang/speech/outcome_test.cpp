@@ -44,6 +44,27 @@ TEST(Outcome, WhatIsDone) {
   });
 }
 
+TEST(Outcome, WhatIsRepeatedOrFarAway) {
+  const auto at = [](std::string_view start, std::string_view rrule) {
+    return Params{{"time", json::Object{{"start", start}, {"rrule", rrule}}}};
+  };
+  const json::Object birthday{{"date", "2026-05-03"}, {"rrule", "FREQ=YEARLY"}};
+  ExpectSaid({
+      {Done("reminder.create", at("2026-03-12T08:00:00+01:00", "FREQ=DAILY")), "Ich erinnere dich täglich um 8 Uhr.",
+       "I'll remind you every day at 8 AM."},
+      {Done("event.create", at("2026-03-16T10:00:00+01:00", "FREQ=WEEKLY;BYDAY=MO")),
+       "Termin montags um 10 Uhr eingetragen.", "Added to your calendar on Mondays at 10 AM."},
+      {Done("reminder.create", at("2026-03-12T08:00:00+01:00", "FREQ=WEEKLY;INTERVAL=2")),
+       "Ich erinnere dich morgen um 8 Uhr und dann alle 2 Wochen.",
+       "I'll remind you tomorrow at 8 AM and then every 2 weeks."},
+      {Done("event.create", {{"time", birthday}}), "Termin am 3. Mai und dann jedes Jahr eingetragen.",
+       "Added to your calendar on May 3 and then every year."},
+
+      {Done("reminder.create", at("2027-05-03T08:00:00+02:00", "")), "Ich erinnere dich am 3. Mai 2027 um 8 Uhr.",
+       "I'll remind you on May 3, 2027 at 8 AM."},
+  });
+}
+
 TEST(Outcome, CapturesOfOwnKinds) {
   ExpectSaid({
       {Done("capture.dream", {{"kind", "dream"}, {"time", kTomorrow}}), "Traum notiert.", "Dream noted."},
@@ -98,6 +119,9 @@ TEST(Outcome, WhatIsNotDone) {
       {Of("message.send", kError, {{"person", "mama"}, {"via", "zededa"}}, "Nummer unbekannt."),
        "Die Nachricht an Mama ist nicht rausgegangen: Nummer unbekannt.",
        "Your message to Mama was not sent: Nummer unbekannt."},
+
+      {Of("todo.complete", kError, {{"title", "Müll"}, {"failure", "not_found"}}),
+       "„Müll“ finde ich nicht unter den offenen To-dos.", "I can't find \"Müll\" among the open to-dos."},
 
       {Of("inbox", kInbox), "Hab ich in den Eingangskorb gelegt.", "I put that in your inbox."},
       {Of("inbox", kInbox, {}, "answer failed: timeout"),

@@ -1,6 +1,6 @@
 #include "lang/speech/speech.h"
 
-#include <ranges>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -24,15 +24,24 @@ Sentence First(std::span<const Sayer> sayers, const Grammar& grammar, const core
   return std::nullopt;
 }
 
-WordMap Merged(WordMap lists, const WordMap& more) {
-  for (const auto& [key, words] : more) lists[key].insert(lists[key].end(), words.begin(), words.end());
-  return lists;
+// The lists that there are more words for, with these behind their own.
+WordMap Extended(const WordMap& lists, const WordMap& more) {
+  WordMap extended;
+  for (const auto& [key, words] : more) {
+    const auto known = lists.find(key);
+    std::vector<std::string>& list = extended[key];
+    if (known != lists.end()) list = known->second;
+    list.insert(list.end(), words.begin(), words.end());
+  }
+  return extended;
 }
 
 }  // namespace
 
 Speech::Speech(const Language& language, Settings settings)
-    : language_(language), settings_(std::move(settings)), words_(Merged(language.words(), settings_.custom.words)) {}
+    : language_(language),
+      settings_(std::move(settings)),
+      extended_(Extended(language.words(), settings_.custom.words)) {}
 
 Grammar Speech::At(const Time& now, std::string_view speaker) const {
   return Grammar(language_, settings_, now, speaker);
@@ -88,12 +97,17 @@ std::optional<std::string> Speech::Emoji(std::string_view word) const {
 }
 
 std::span<const std::string> Speech::Words(std::string_view key) const {
-  const auto list = words_.find(key);
-  return list == words_.end() ? std::span<const std::string>() : list->second;
+  for (const WordMap* const lists : {&extended_, &language_.words()}) {
+    if (const auto list = lists->find(key); list != lists->end()) return list->second;
+  }
+  return {};
 }
 
 std::vector<std::string_view> Speech::Keys() const {
-  const auto keys = std::views::keys(words_);
+  std::set<std::string_view> keys;
+  for (const WordMap* const lists : {&extended_, &language_.words()}) {
+    for (const auto& [key, words] : *lists) keys.insert(key);
+  }
   return {keys.begin(), keys.end()};
 }
 

@@ -46,7 +46,7 @@ class Speech final : public core::Phrases,
 
   const Language& language_;
   const Settings settings_;
-  const WordMap words_;  // with what the settings add
+  const WordMap extended_;  // the lists to which the settings add something
 };
 
 }  // namespace kesp::lang::speech

@@ -22,15 +22,16 @@ inline const Time kWednesday = ParseRfc3339("2026-03-11T10:00:00+01:00").value()
 
 inline const Speech& InLanguage(bool german) {
   static const requests::EmojiWords emoji;
+  static const WordMap no_lists;
   static constexpr auto kMake = [](bool is_german) {
     static const Language languages[] = {{.german = false,
                                           .home_zone = "America/New_York",
                                           .emoji = [] -> const requests::EmojiWords& { return emoji; },
-                                          .words = [] { return WordMap(); }},
+                                          .words = [] -> const WordMap& { return no_lists; }},
                                          {.german = true,
                                           .home_zone = "Europe/Berlin",
                                           .emoji = [] -> const requests::EmojiWords& { return emoji; },
-                                          .words = [] { return WordMap(); }}};
+                                          .words = [] -> const WordMap& { return no_lists; }}};
     Settings settings;
     settings.zone = Zone::Load("Europe/Berlin").value();
     settings.person = [](std::string_view id) {

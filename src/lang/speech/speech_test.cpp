@@ -23,7 +23,8 @@ TEST(Speech, AnswersACard) {
 }
 
 TEST(Speech, WordsOfTheUserFollowThoseOfTheLanguage) {
-  const Language language{.words = [] { return WordMap{{"capture:list", {"Liste"}}}; }};
+  static const WordMap lists = {{"capture:list", {"Liste"}}};
+  const Language language{.words = [] -> const WordMap& { return lists; }};
   Settings settings;
   settings.custom.words = {{"capture:list", {"Einkauf"}}, {"capture:kind:dream", {"Traum"}}};
   const Speech speech(language, std::move(settings));

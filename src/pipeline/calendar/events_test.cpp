@@ -195,6 +195,7 @@ TEST_F(EventsTest, CreateWhatWasSaid) {
   Expect({
       {"Termin morgen um 10 Workshop für drei Stunden", "", "Termin morgen um 10 Uhr eingetragen."},
       {"Termin Urlaub über Ostern", "", "Termin am 3. April für 4 Tage eingetragen."},
+      {"Termin Geburtstag von Helga am 3. Mai", "", "Termin am 3. Mai eingetragen."},
       {"Termin Messe ab Montag für drei Tage", "", "Termin am Montag für 3 Tage eingetragen."},
       {"Termin Umzug ab Montag ganztägig", "", "Termin am Montag eingetragen."},
       {"Termin beim Friseur morgen um 9", "", "Termin morgen um 9 Uhr eingetragen."},

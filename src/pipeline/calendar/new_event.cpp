@@ -1,5 +1,6 @@
 #include "pipeline/calendar/new_event.h"
 
+#include <algorithm>
 #include <chrono>
 #include <initializer_list>
 #include <optional>
@@ -11,6 +12,7 @@
 #include "base/contains.h"
 #include "base/text.h"
 #include "pipeline/road/filling.h"
+#include "pipeline/road/times.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -63,6 +65,32 @@ void SetDays(Command& command, json::Object time, const CivilDay& first, int64_t
   action.certainty = certainty;
 }
 
+// "Helgas Geburtstag", and not "Helga's birthday party"
+bool TakesWholeDay(std::string_view title) {
+  constexpr std::string_view kDays[] = {"geburtstag", "jahrestag", "hochzeitstag", "todestag", "feiertag", "urlaub",
+                                        "ferien",     "birthday",  "anniversary",  "vacation", "holiday",  "holidays"};
+  constexpr std::string_view kLeads[] = {"der", "des", "for", "in", "mit", "of", "von", "vom", "with"};
+  const std::vector<std::string_view> words = text::Words(title);
+  for (size_t i = 0; i < words.size(); ++i) {
+    const std::string word = text::Lower(words[i]);
+    const bool is_day = std::ranges::any_of(kDays, [&](std::string_view day) { return word.ends_with(day); });
+    if (is_day) return i + 1 == words.size() || Contains(kLeads, text::Lower(words[i + 1]));
+  }
+  return false;
+}
+
+void SetWholeDay(Command& command) {
+  const json::Value time = command.action.params.values()["time"];
+  if (!LacksHour(command.action) || !TakesWholeDay(command.action.params.Text("title"))) return;
+  std::optional<CivilDay> day = ParseDay(time["date"].TextOrEmpty());
+  const Result<Time> start = ParseRfc3339(time["start"].TextOrEmpty());  // of a series, with an hour that nobody said
+  if (start) day = CivilDay(start->In(command.language.zone).Reading());
+  if (!day) return;
+  json::Object whole = {{"date", Rfc3339(Time::At(CivilSecond(*day), command.language.zone)).substr(0, 10)}};
+  if (!time["rrule"].IsNull()) whole.Set("rrule", time["rrule"]);
+  SetDays(command, std::move(whole), *day, 1);
+}
+
 void SetLength(Command& command) {
   constexpr std::chrono::hours kDay(24);
   const std::optional<Duration> length = LengthOf(command, command.Said("duration"));
@@ -87,6 +115,7 @@ void ReadTitle(Command& command) {
   }
   CutKind(command);
   SetLength(command);
+  SetWholeDay(command);
 }
 
 }  // namespace kesp::pipeline

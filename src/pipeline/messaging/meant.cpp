@@ -141,16 +141,32 @@ std::optional<MessageRef> Meant::LastHeard() const {
   }
   const auto is_same = [&](const MessageRef& each) { return each.person == first.person; };
   if (first.person.empty() || !std::ranges::all_of(heard_, is_same)) return std::nullopt;
-  const auto newest_first = heard_ | std::views::reverse;
-  const auto last = std::ranges::find(newest_first, false, &MessageRef::group);
-  return WithoutDoubt(last != newest_first.end() ? *last : first);
+  const std::optional<MessageRef> newest = Newest([](const MessageRef& each) { return !each.group; });
+  return newest ? newest : WithoutDoubt(first);
 }
 
 std::optional<MessageRef> Meant::LastHeardFrom(std::string_view person) const {
   if (person.empty()) return std::nullopt;
+  return Newest([person](const MessageRef& each) { return each.person == person; });
+}
+
+std::optional<MessageRef> Meant::LastHeardAs(std::string_view name) const {
+  const std::string said = messaging::NormalizeName(name);
+  if (said.empty()) return std::nullopt;
+  return Newest([&said](const MessageRef& each) {
+    return each.person.empty() &&
+           (messaging::NormalizeName(each.name) == said || messaging::FirstWord(each.name) == said);
+  });
+}
+
+// Chats are read out with the newest one first, and the messages of each with the newest one last.
+std::optional<MessageRef> Meant::Newest(const std::function<bool(const MessageRef&)>& is_meant) const {
+  const auto first = std::ranges::find_if(heard_, is_meant);
+  if (first == heard_.end()) return std::nullopt;
   const auto newest_first = heard_ | std::views::reverse;
-  const auto last = std::ranges::find(newest_first, person, &MessageRef::person);
-  return last != newest_first.end() ? std::optional(WithoutDoubt(*last)) : std::nullopt;
+  const auto newest = std::ranges::find_if(
+      newest_first, [&](const MessageRef& each) { return each.chat == first->chat && is_meant(each); });
+  return WithoutDoubt(*newest);
 }
 
 MessageRef Meant::WithoutDoubt(MessageRef message) const {

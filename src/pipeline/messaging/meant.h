@@ -1,6 +1,7 @@
 // Who and what is meant when people speak of chat messages.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -30,15 +31,19 @@ class Meant final {
   // The one at the place that was said, in the list that was read out: "die zweite", "die nächste".
   std::optional<core::MessageRef> HeardAt(std::string_view place) const;
 
-  // The last one where all stand in one chat or come from one person; of several chats a private one. Without its chat
-  // where two people of one name wrote: then the route asks.
+  // The newest one where all stand in one chat or come from one person; of several chats a private one. Without its
+  // chat where two people of one name wrote: then the route asks.
   std::optional<core::MessageRef> LastHeard() const;
   std::optional<core::MessageRef> LastHeardFrom(std::string_view person) const;
+
+  // Likewise of somebody whom only a group knows, and who was heard by this name.
+  std::optional<core::MessageRef> LastHeardAs(std::string_view name) const;
 
  private:
   std::vector<messaging::Contact> Contacts(std::string_view name) const;
   core::PersonValue ById(std::string_view id, std::string_view name) const;
   core::MessageRef WithoutDoubt(core::MessageRef message) const;
+  std::optional<core::MessageRef> Newest(const std::function<bool(const core::MessageRef&)>& is_meant) const;
 
   const Road& road_;
   const messaging::Config& config_;

@@ -63,9 +63,7 @@ std::optional<Reply> Messages::Handle(Command command) const {
   const auto* const operation =
       std::ranges::find(kOperations, capability, [](const auto& row) { return row.capability; });
   Reply reply = operation->handle(road_, chats_, command);
-  const bool is_stranger = capability == kRead && reply.question && reply.question->slot == "person" &&
-                           reply.question->choices.empty() && !command.Said("person").empty();
-  if (!is_stranger || !OthersServe(kMails)) return reply;
+  if (capability != kRead || !MayHaveMailed(command, reply) || !OthersServe(kMails)) return reply;
   command.intent.capability = kMails;  // "Hat der Zahnarzt geschrieben?"
   return road_.Handle(command);
 }
@@ -75,6 +73,17 @@ std::optional<Reply> Messages::CarryOut(Command command) const {
   if (Contains(kSettings, command.action.capability)) return KeepSetting(chats_, command);
   if (!command.action.params.Has("endpoint")) return std::nullopt;  // somebody else's way
   return Deliver(road_, chats_, std::move(command));
+}
+
+// Whether the question is for somebody whom no chat knows.
+bool Messages::MayHaveMailed(const Command& question, const Reply& reply) const {
+  if (question.Said("person").empty()) return false;
+  if (reply.question) return reply.question->slot == "person" && reply.question->choices.empty();
+  const core::Params& params = reply.action.params;
+  const json::Array* const groups = params.values()["groups"].List();
+  if (groups == nullptr || !groups->empty() || !question.Said("account").empty()) return false;
+  const Result<std::shared_ptr<const messaging::Book>> book = chats_.GetBook(question.ctx);
+  return book && (*book)->Of(params.Text("person")).empty();
 }
 
 bool Messages::OthersServe(std::string_view capability) const {

@@ -99,6 +99,7 @@ class Writer final {
       core::PersonValue person;
       if (!name.empty()) person = meant.Person(name);
       if (answers_ && (name.empty() || person.stage.starts_with("pronoun"))) heard_ = meant.LastHeard();
+      if (answers_ && !heard_ && !IsFound(person) && person.candidates.empty()) heard_ = meant.LastHeardAs(name);
       if (!heard_ && !name.empty()) {
         if (reacts_) heard_ = meant.LastHeardFrom(person.id);
         SetRecipient(std::move(person));
@@ -106,6 +107,7 @@ class Writer final {
       }
     }
     if (heard_) SetRecipient(meant.Sender(*heard_));
+    if (heard_ && reacts_ && heard_->person.empty()) params().Set("person_name", heard_->name);  // no chat of his own
     return std::nullopt;
   }
 
@@ -265,14 +267,19 @@ class Writer final {
     return std::nullopt;
   }
 
-  // "dass ich sie abhole" has no direct speech that is beyond doubt, and no model has worded it.
+  // "dass ich sie abhole" has no direct speech that is beyond doubt, and no model has worded it. What follows "that" is
+  // a sentence as it stands.
   bool IsHalfReported() const {
-    return command_.interactive() && !command_.Said("clause").empty() && command_.Said("reported").empty() &&
-           Contains(command_.intent.features, "wording_unsure");
+    const std::string clause = command_.Said("clause");
+    if (!command_.interactive() || clause.empty()) return false;
+    const std::string reported = messaging::NormalizeName(command_.Said("reported"));
+    const bool is_as_said = reported == messaging::NormalizeName(command_.action.params.Text("text"));
+    const bool is_worded = !reported.empty() && (!is_as_said || text::EqualIgnoringCase(clause, "that"));
+    return !is_worded && Contains(command_.intent.features, "wording_unsure");
   }
 
   Reply AskForText() {
-    for (const char* const slot : {"clause", "text"}) command_.intent.spans.erase(slot);
+    for (const char* const slot : {"clause", "reported", "text"}) command_.intent.spans.erase(slot);
     std::erase(command_.intent.features, "wording_unsure");
     params().Remove("text");
     command_.action.reason = "no direct speech for what was reported";

@@ -1,26 +1,13 @@
 // How a command ends.
-#include <algorithm>
 #include <utility>
 
 #include "capability/target.h"
 #include "core/list.h"
 #include "pipeline/road/dialogue.h"
 #include "pipeline/road/domain.h"
+#include "pipeline/road/times.h"
 
 namespace kesp::pipeline {
-namespace {
-
-// Whether an appointment has a day or a part of it, "morgen Nachmittag", but no clock time.
-bool LacksHour(const core::Action& action) {
-  constexpr std::string_view kNoClock = "T4";  // the resolver's code for it
-  const bool has_day = action.params.values()["time"]["type"].TextOrEmpty() != "range";
-  return has_day && std::ranges::any_of(action.assumptions, [&](const core::Assumption& assumption) {
-           return assumption.slot == "time" && assumption.rule.contains(kNoClock);
-         });
-}
-
-}  // namespace
-
 Reply End(const Command& command, core::Status status, std::string_view reason) {
   Reply reply{.action = command.action};
   reply.action.status = std::move(status);

@@ -1,5 +1,6 @@
 #include "pipeline/road/times.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -124,6 +125,14 @@ void SetTime(core::Action& action, const core::TimeValue& time) {
                                 .certainty = time.certainty,
                                 .alternatives = time.alternatives});
   action.certainty = core::Worst(action.certainty, time.certainty);
+}
+
+bool LacksHour(const core::Action& action) {
+  constexpr std::string_view kNoClock = "T4";  // the resolver's code for it
+  const bool has_day = action.params.values()["time"]["type"].TextOrEmpty() != "range";
+  return has_day && std::ranges::any_of(action.assumptions, [&](const core::Assumption& assumption) {
+           return assumption.slot == "time" && assumption.rule.contains(kNoClock);
+         });
 }
 
 }  // namespace kesp::pipeline

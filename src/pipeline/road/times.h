@@ -9,4 +9,7 @@ namespace kesp::pipeline {
 // themselves.
 void FillTime(Command& command, bool is_required);
 
+// Whether an appointment has a day or a part of it, "morgen Nachmittag", but no clock time.
+bool LacksHour(const core::Action& action);
+
 }  // namespace kesp::pipeline

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "pipeline/verify/shared.h"
+#include "pipeline/words/need.h"
 
 namespace kesp::pipeline::verify {
 namespace {
@@ -90,10 +91,9 @@ void NeedPhrase(Scene& scene) {
   for (Intent& intent : scene.intents) {
     if (intent.capability != "reminder.create" && intent.capability != "todo.create") continue;
     const std::string title(Said(intent, "title"));
-    const std::vector<Token> tokens = words::Tokens(title);
-    const size_t count = scene.words["title:lead"].At(tokens);
-    if (count == 0 || tokens.size() < count + 2) continue;
-    intent.spans["title"] = title.substr(tokens[count].place.start);
+    const std::string_view task = words::WithoutNeed(title, scene.words);
+    if (task == title) continue;
+    intent.spans["title"] = task;
     scene.Note("V60", "need phrase cut from the title");
   }
 }

@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "pipeline/verify/marks.h"
 #include "pipeline/verify/shared.h"
+#include "pipeline/words/answer.h"
 #include "pipeline/words/doubt.h"
 #include "pipeline/words/sentence.h"
 
@@ -75,7 +76,8 @@ bool IsCommand(Scene& scene, const Span& piece, std::string_view capability) {
 size_t StartOfText(const Scene& scene, const Span& piece) {
   const std::string_view text = piece.In(scene.utterance.text);
   const std::optional<words::CaptureName> named = scene.words.CaptureKeyword(text);
-  if (!named) return piece.start;
+  if (!named && piece.start > 0) return piece.start;
+  if (!named) return static_cast<size_t>(words::BehindNo(text).data() - text.data());  // "Nein, um neun"
   std::string_view rest = text.substr(named->end);
   const std::string_view before = rest.substr(0, rest.find(','));
   if (scene.words.OnlyCommand(before)) rest.remove_prefix(before.size());

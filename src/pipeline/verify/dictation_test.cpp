@@ -16,6 +16,7 @@ TEST(Dictation, CapturesGetTheirTextBack) {
              {"Leg für morgen eine Aufgabe an: Steuer abgeben. Die Belege sind im Schrank.",
               {"todo.create | title eine Aufgabe"},
               {"todo.create | body Die Belege sind im Schrank. | time morgen | title Steuer abgeben"}},
+             {"Nein, um neun", {"reminder.create | time um neun"}, {"reminder.create | time um neun"}},
              {"Aufgabe für Max. Rasen mähen.",
               {"todo.create | title Aufgabe | +unsure:V13"},
               {"todo.create | person Max | title Rasen mähen | +unsure:V13"}},

@@ -7,7 +7,7 @@
 
 namespace kesp::pipeline {
 
-Web::Web(const Road& road, Search search, Duration patience)
+Web::Web(const Road& road, models::AskWeb search, Duration patience)
     : road_(road), search_(std::move(search)), patience_(patience) {}
 
 std::optional<Reply> Web::Handle(Command command) const {

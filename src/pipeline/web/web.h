@@ -1,7 +1,6 @@
 // Questions for the web, and the news.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -13,10 +12,8 @@ namespace kesp::pipeline {
 
 class Web final : public Domain {
  public:
-  using Search = std::function<Result<models::WebAnswer>(const Context&, const models::WebQuestion&)>;
-
   // A device is told to wait when an answer takes longer than `patience`; zero lets it wait to the end.
-  Web(const Road& road, Search search, Duration patience);
+  Web(const Road& road, models::AskWeb search, Duration patience);
 
   std::vector<std::string_view> Capabilities() const override { return {"query.news", "query.web"}; }
   std::optional<Reply> Handle(Command command) const override;
@@ -25,7 +22,7 @@ class Web final : public Domain {
   Reply Ask(Command command) const;
 
   const Road& road_;
-  const Search search_;
+  const models::AskWeb search_;
   const Duration patience_;
 };
 

@@ -56,8 +56,8 @@ struct Said {
 };
 
 Said Read(std::span<const Token> rest, const core::Question& question, const Lexicon& lexicon) {
-  static const Phrases yes_phrases(kYes), no_phrases(kNo), beside_phrases(kBeside), things(kThings), drop(kDrop),
-      wait(kWait), neither(kNeither), not_now(kNotNow), go_on(kGoOn), next_one(kNextOne);
+  static const Phrases yes_phrases(kYes), no_phrases(kNo), keep(kKeep), beside_phrases(kBeside), things(kThings),
+      drop(kDrop), wait(kWait), neither(kNeither), not_now(kNotNow), go_on(kGoOn), next_one(kNextOne);
   constexpr size_t kLongest = 20;  // in words
   if (rest.size() > kLongest) return {.more = true};
   const bool list = question.intent.capability == "system.next";
@@ -67,7 +67,9 @@ Said Read(std::span<const Token> rest, const core::Question& question, const Lex
   while (!rest.empty()) {
     const size_t repeated = Contains(asked_for, rest.front().word) ? 1 : 0;
     const bool cancels = said.yes && repeated > 0 && rest.front().word == "cancel";  // "Yes, cancel it"
-    const size_t said_no = cancels ? 0 : std::max(no_phrases.At(rest), list || repeated > 0 ? 0 : drop.At(rest));
+    const size_t refused = std::max({no_phrases.At(rest), list || repeated > 0 ? 0 : drop.At(rest),
+                                     list || !WantsYes(question) ? 0 : keep.At(rest)});
+    const size_t said_no = cancels ? 0 : refused;
     const size_t said_yes =
         std::max({yes_phrases.At(rest), repeated, list ? go_on.At(rest) : 0, list && !mails ? next_one.At(rest) : 0});
     const size_t said_wait = wait.At(rest);

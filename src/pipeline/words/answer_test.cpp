@@ -45,9 +45,11 @@ TEST(Answers, RepeatTheQuestion) {
                {{"yes", {"Yes, turn them off"}}, {"unclear", {"Yes, turn them on"}}});
   core::Expect(Reading({.text = "Soll ich die Haustür aufschließen?"}, German()),
                {{"yes", {"Ja, schließ auf", "Mach auf"}}, {"unclear", {"Ja, schließ ab"}}});
-  core::Expect(Reading({.text = "Den Termin löschen?"}, German()), {{"yes", {"Löschen", "Ja, lösch ihn"}}});
+  core::Expect(
+      Reading({.text = "Den Termin löschen?"}, German()),
+      {{"yes", {"Löschen", "Ja, lösch ihn"}}, {"no", {"Nein, der bleibt", "Behalte ihn", "Danke, das war's"}}});
   core::Expect(Reading({.text = "Cancel all 3 alarms?"}, English()),
-               {{"yes", {"Yes, cancel them"}}, {"no", {"Cancel", "No, don't cancel them"}}});
+               {{"yes", {"Yes, cancel them"}}, {"no", {"Cancel", "No, don't cancel them", "No, keep them"}}});
 }
 
 TEST(Answers, ANameIsAYesForItselfAlone) {

@@ -32,6 +32,7 @@ inline constexpr std::string_view kNo[] = {
     "keine von beiden", "keinen von beiden", "keins von beiden", "weder noch", "weiß nicht", "weiß ich nicht",
     "weiß ich noch nicht", "keine ahnung", "schon gut", "lass stecken", "ich möchte nicht", "möchte ich nicht",
     "ich glaube nicht", "ich denke nicht", "brauch ich nicht", "brauche ich nicht", "keine lust", "nichts da",
+    "das war's", "das wars", "das war alles", "das ist alles",
     "niemand", "niemanden", "kommt nicht in frage", "quatsch", "blödsinn", "ohne mich", "um gottes willen",
     "um himmels willen",
 
@@ -40,7 +41,13 @@ inline constexpr std::string_view kNo[] = {
     "none", "none of them", "neither", "neither of them", "neither one", "cancel", "stop", "no way", "no need",
     "i don't know", "don't know", "not sure", "no idea", "leave it", "leave it be", "i don't want to",
     "changed my mind", "i changed my mind", "i've changed my mind", "isn't", "incorrect", "hell no", "i'm not sure",
-    "i'm good", "nobody", "no one"};
+    "i'm good", "nobody", "no one", "that was all", "that is all"};
+
+// A no to what would take something away. Elsewhere they may be dictated.
+inline constexpr std::string_view kKeep[] = {
+    "behalt", "behalte", "lass ihn drin", "lass ihn stehen", "lass es drin", "lass es stehen", "der bleibt",
+    "die bleibt", "das bleibt", "bleibt",
+    "keep", "keep it", "keep that", "keep this", "keep them"};
 
 // Beside a yes or a no these change nothing. "Na ja" is neither.
 inline constexpr std::string_view kBeside[] = {

@@ -13,7 +13,7 @@ namespace kesp::pipeline::words {
 namespace {
 
 // In words.
-constexpr size_t kLongestCourtesy = 5;
+constexpr size_t kLongestCourtesy = 8;
 constexpr size_t kLongestFiller = 3;
 constexpr size_t kLongestFragment = 4;
 constexpr size_t kInventedStart = 3;  // of an invented phrase, which tells it whatever follows

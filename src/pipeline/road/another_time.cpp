@@ -1,0 +1,102 @@
+#include "pipeline/road/another_time.h"
+
+#include <algorithm>
+#include <chrono>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "capability/target.h"
+#include "pipeline/road/filling.h"
+#include "pipeline/words/answer.h"
+
+namespace kesp::pipeline {
+namespace {
+
+bool CanMoveEvents(const Parts& parts) {
+  const std::shared_ptr<capability::Target> target = parts.targets.For("event.move");
+  const auto* const writer = dynamic_cast<const capability::CalendarWriter*>(target.get());
+  return writer != nullptr && writer->Caps().update;
+}
+
+// What is meant in place of what was done: "um elf" of "Nein, doch lieber um elf". Empty where nothing is put right.
+std::string Instead(std::string_view utterance, const words::Lexicon& lexicon) {
+  const std::string_view behind = words::BehindNo(utterance);
+  if (behind.size() == utterance.size()) return "";
+  const std::vector<words::Token> tokens = words::Tokens(behind);
+  const auto said = std::ranges::find_if_not(
+      tokens, [&](const words::Token& token) { return lexicon["verify:correction_skip"].Is(token.word); });
+  return said == tokens.end() ? "" : std::string(behind.substr(said->place.start));
+}
+
+core::TimeValue Resolve(const Command& command, std::string_view said, core::TimeKind kind) {
+  return command.language.times->Resolve(said, command.request().recorded_at, kind);
+}
+
+// The parts of a text from its first word on, and up to its last, the longest first.
+std::vector<std::string> Ends(const std::string& text) {
+  const std::vector<std::string_view> words = text::Words(text);
+  std::vector<std::string> ends;
+  for (size_t count = words.size(); count-- > 1;) {
+    ends.emplace_back(words.front().data(), words[count - 1].data() + words[count - 1].size());
+    ends.emplace_back(words[words.size() - count].data(), words.back().data() + words.back().size());
+  }
+  return ends;
+}
+
+// What was said, with the day or the hour of the reminder that it leaves as it was: "morgen um neun" for "um neun".
+std::string Completed(const Command& reminder, const Time& before, const std::string& said) {
+  constexpr std::chrono::hours kDay(24);
+  const Time& now = reminder.request().recorded_at;
+  const core::TimeValue alone = Resolve(reminder, said, core::TimeKind::kReminder);
+  const core::TimeValue day = Resolve(reminder, said, core::TimeKind::kAppointment);
+  const bool has_hour = day.start || day.date.empty();
+  const bool has_day = (*reminder.language.words)["verify:day"].In(said) || (alone.start && *alone.start - now > kDay);
+  if (has_hour && has_day) return said;
+  const CivilSecond old = before.In(reminder.language.zone).Reading();
+  for (const std::string& part : Ends(reminder.Said("time"))) {
+    std::string both = Format("{} {}", part, said);
+    const core::TimeValue time = Resolve(reminder, both, core::TimeKind::kReminder);
+    if (!time.start || *time.start == before) continue;
+    const CivilSecond reading = time.start->In(reminder.language.zone).Reading();
+    const bool keeps_day = CivilDay(reading) == CivilDay(old);
+    const bool keeps_hour = reading.hour() == old.hour() && reading.minute() == old.minute();
+    if (has_hour ? keeps_day : keeps_hour) return both;
+  }
+  return said;
+}
+
+}  // namespace
+
+std::optional<core::Understanding> AnotherTime(const Road& road, const Context& ctx) {
+  const Parts& parts = road.parts();
+  const core::Request& request = *ctx.Get<core::Request>();
+  const std::string said = Instead(request.text, *parts.LanguageOf(request).words);
+  if (said.empty()) return std::nullopt;
+
+  const store::Cards::CardPtr last = parts.cards.Card(ctx.Get<core::Session>()->last_card);
+  if (last == nullptr || last->actions.size() != 1 || !last->trace || !last->trace->understood) return std::nullopt;
+  const bool is_recent = request.recorded_at - last->recorded_at <= parts.windows.dialog;
+  if (!is_recent || last->speaker != request.speaker) return std::nullopt;
+  const core::Action& done = last->actions.front();
+  if (done.status != core::status::kDone || last->trace->understood->intents.size() != 1) return std::nullopt;
+
+  core::Intent intent = last->trace->understood->intents.front();
+  const Command before = road.Begin(ctx, intent);
+  const bool is_time = !TimeFrom(before, said, true).empty();
+  const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
+  if (!is_time || !start || intent.capability != done.capability) return std::nullopt;
+  if (intent.capability == "reminder.create") {
+    intent.spans["time"] = Completed(before, *start, words::Filling(said, "time", *before.language.words));
+  } else if (intent.capability == "event.create" && CanMoveEvents(parts)) {
+    intent = {.capability = "event.move", .spans = {{"event", done.params.Text("title")}, {"time", said}}};
+  } else {
+    return std::nullopt;
+  }
+  return core::Understanding{.intents = {std::move(intent)}, .path = core::path::kFastPath};
+}
+
+}  // namespace kesp::pipeline
