@@ -62,8 +62,10 @@ constexpr struct {
     {"token", PrintToken},
     {"devices", Devices},
     {"understand", Understand},
+    {"eval", Evaluate},
     {"home", Home},
     {"feedback", Feedback},
+    {"voice-bench", TimeVoice},
 };
 
 // Tells what went wrong and gives the exit status. What is still to be written counts, too: to a full disk, a command
@@ -75,6 +77,13 @@ int Finish(Result<> outcome) {
   const auto* const flags = outcome.error().As<FlagsShown>();
   std::fprintf(stderr, "%s%s\n", flags != nullptr ? "" : "error: ", outcome.error().text().c_str());
   return flags != nullptr ? flags->status : 1;
+}
+
+// Where tasks still run, this is the end.
+Result<> LeaveWithout(const std::vector<std::string>& running, Result<> outcome) {
+  if (running.empty()) return outcome;
+  for (const std::string& task : running) log::Warn("a task does not end; leaving without it", {{"task", task}});
+  std::_Exit(Finish(std::move(outcome)));
 }
 
 }  // namespace
@@ -90,9 +99,11 @@ int Main(Arguments arguments) {
 Result<> End(std::unique_ptr<wire::Application> app, Result<> outcome, Duration patience) {
   const std::vector<std::string> running = app->tasks.End(patience);
   if (app->events != nullptr) app->events->Finish();
-  if (running.empty()) return outcome;
-  for (const std::string& task : running) log::Warn("a task does not end; leaving without it", {{"task", task}});
-  std::_Exit(Finish(std::move(outcome)));
+  return LeaveWithout(running, std::move(outcome));
+}
+
+Result<> End(Tasks& tasks, Result<> outcome, Duration patience) {
+  return LeaveWithout(tasks.End(patience), std::move(outcome));
 }
 
 }  // namespace kesp::app

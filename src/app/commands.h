@@ -6,6 +6,7 @@
 #include "app/flags.h"
 #include "base/duration.h"
 #include "base/error.h"
+#include "base/tasks.h"
 
 namespace kesp::wire {
 struct Application;
@@ -23,12 +24,17 @@ int Main(Arguments arguments);
 // that a thread uses.
 Result<> End(std::unique_ptr<wire::Application> app, Result<> outcome, Duration patience = std::chrono::seconds(5));
 
+// The same for tasks that a command has begun without an application.
+Result<> End(Tasks& tasks, Result<> outcome, Duration patience = std::chrono::seconds(5));
+
 // The commands, which take the arguments behind their word and write to standard output. Each has a source file of its
 // own, and a line in the table of commands.cpp.
 Result<> Devices(Arguments arguments);
+Result<> Evaluate(Arguments arguments);
 Result<> Feedback(Arguments arguments);
 Result<> Home(Arguments arguments);
 Result<> Serve(Arguments arguments);
+Result<> TimeVoice(Arguments arguments);
 Result<> Understand(Arguments arguments);
 
 }  // namespace kesp::app

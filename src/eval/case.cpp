@@ -42,13 +42,58 @@ Case FeedbackCase(std::string_view request_id, const core::Card& card) {
   return Draft("FB-" + std::string(text::First(request_id, 8)), card);
 }
 
-JSON_FIELDS(Expected,
+JSON_FIELDS(Turn, kNoOtherKeys,
+            Field("text", &Turn::text),
+            Field("before", &Turn::before, kOmitEmpty),
+            Field("same_id", &Turn::same_id, kOmitEmpty))
+
+JSON_FIELDS(Fixture, kNoOtherKeys,
+            Field("capability", &Fixture::capability),
+            Field("params", &Fixture::params, kOmitEmpty),
+            Field("repeat", &Fixture::repeat, kOmitEmpty))
+
+JSON_FIELDS(AgentTask, kNoOtherKeys,
+            Field("name", &AgentTask::name),
+            Field("agent", &AgentTask::agent),
+            Field("request", &AgentTask::request),
+            Field("status", &AgentTask::status, kOmitEmpty),
+            Field("before", &AgentTask::before, kOmitEmpty),
+            Field("result", &AgentTask::result, kOmitEmpty))
+
+JSON_FIELDS(CalendarSetup, kNoOtherKeys, Field("read_only", &CalendarSetup::read_only, kOmitEmpty))
+
+JSON_FIELDS(RouterStep, kNoOtherKeys,
+            Field("route", &RouterStep::route),
+            Field("params", &RouterStep::params, kOmitEmpty))
+
+JSON_FIELDS(RouterSetup, kNoOtherKeys,
+            Field("kind", &RouterSetup::kind, kOmitEmpty),
+            Field("answer", &RouterSetup::answer, kOmitEmpty),
+            Field("steps", &RouterSetup::steps, kOmitEmpty),
+            Field("compose", &RouterSetup::compose, kOmitEmpty),
+            Field("compose_answer", &RouterSetup::compose_answer, kOmitEmpty),
+            Field("error", &RouterSetup::error, kOmitEmpty))
+
+JSON_FIELDS(Setup, kNoOtherKeys,
+            Field("turns", &Setup::turns, kOmitEmpty),
+            Field("open", &Setup::open, kOmitEmpty),
+            Field("state", &Setup::state, kOmitEmpty),
+            Field("directory", &Setup::directory, kOmitEmpty),
+            Field("agent", &Setup::agent, kOmitEmpty),
+            Field("agent_reply", &Setup::agent_reply, kOmitEmpty),
+            Field("tasks", &Setup::tasks, kOmitEmpty),
+            Field("calendar", &Setup::calendar),
+            Field("router", &Setup::router, kOmitEmpty))
+
+JSON_FIELDS(Expected, kNoOtherKeys,
             Field("capability", &Expected::capability),
             Field("params", &Expected::params, kOmitEmpty),
             Field("status", &Expected::status),
-            Field("message_level", &Expected::message_level, kOmitEmpty))
+            Field("message_level", &Expected::message_level, kOmitEmpty),
+            Field("time_certainty", &Expected::time_certainty, kOmitEmpty),
+            Field("notes", &Expected::notes, kOmitEmpty))
 
-JSON_FIELDS(Case,
+JSON_FIELDS(Case, kNoOtherKeys,
             Field("id", &Case::id),
             Field("phase", &Case::phase, kOmitEmpty),
             Field("priority", &Case::priority, kOmitEmpty),
@@ -56,8 +101,28 @@ JSON_FIELDS(Case,
             Field("device", &Case::device),
             Field("speaker", &Case::speaker, kOmitEmpty),
             Field("recorded_at", &Case::recorded_at),
+            Field("processed_at", &Case::processed_at, kOmitEmpty),
+            Field("setup", &Case::setup, kOmitEmpty),
+            Field("preconditions", &Case::preconditions, kOmitEmpty),
             Field("text", &Case::text),
             Field("expect", &Case::expect),
-            Field("card_status", &Case::card_status, kOmitEmpty))
+            Field("card_status", &Case::card_status, kOmitEmpty),
+            Field("duplicate", &Case::duplicate, kOmitEmpty),
+            Field("rules", &Case::rules, kOmitEmpty),
+            Field("open_question", &Case::open_question, kOmitEmpty),
+            Field("home", &Case::home, kOmitEmpty),
+            Field("home_fixture", &Case::home_fixture, kOmitEmpty),
+            Field("room", &Case::room, kOmitEmpty),
+            Field("messaging", &Case::messaging, kOmitEmpty),
+            Field("messaging_fixture", &Case::messaging_fixture, kOmitEmpty),
+            Field("mail", &Case::mail, kOmitEmpty),
+            Field("web", &Case::web, kOmitEmpty),
+            Field("coder", &Case::coder, kOmitEmpty),
+            Field("says", &Case::says, kOmitEmpty),
+            Field("fast_path", &Case::fast_path, kOmitEmpty),
+            Field("fast_path_intent", &Case::fast_path_intent, kOmitEmpty),
+            Field("note", &Case::note, kOmitEmpty),
+            Field("known_issue", &Case::known_issue, kOmitEmpty),
+            Field("no_content_check", &Case::no_content_check, kOmitEmpty))
 
 }  // namespace kesp::eval
