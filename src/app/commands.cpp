@@ -64,6 +64,7 @@ constexpr struct {
     {"understand", Understand},
     {"home", Home},
     {"feedback", Feedback},
+    {"matrix", Matrix},
 };
 
 // Tells what went wrong and gives the exit status. What is still to be written counts, too: to a full disk, a command

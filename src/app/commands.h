@@ -28,6 +28,7 @@ Result<> End(std::unique_ptr<wire::Application> app, Result<> outcome, Duration 
 Result<> Devices(Arguments arguments);
 Result<> Feedback(Arguments arguments);
 Result<> Home(Arguments arguments);
+Result<> Matrix(Arguments arguments);
 Result<> Serve(Arguments arguments);
 Result<> Understand(Arguments arguments);
 

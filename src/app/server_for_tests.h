@@ -25,6 +25,12 @@ inline http::Request Say(std::string_view text) {
           .body = std::string(text)};
 }
 
+// The program lies at the top of the folder in which the tests were built.
+inline std::string Program() {
+  const std::filesystem::path tests = std::filesystem::read_symlink("/proc/self/exe");
+  return tests.parent_path().parent_path().parent_path() / "kesp";
+}
+
 class ServerForTests final {
  public:
   // The words that follow "serve", and settings such as "KESP_DATA_DIR=/tmp/data". Nobody else's settings count.
@@ -61,12 +67,6 @@ class ServerForTests final {
   const std::string& folder() const { return process_.folder().path(); }  // its home, and that of temporary files
 
  private:
-  // The program lies at the top of the folder in which the tests were built.
-  static std::string Program() {
-    const std::filesystem::path tests = std::filesystem::read_symlink("/proc/self/exe");
-    return tests.parent_path().parent_path().parent_path() / "kesp";
-  }
-
   static std::vector<std::string> Behind(std::string_view first, std::vector<std::string> words) {
     words.insert(words.begin(), std::string(first));
     return words;
