@@ -12,6 +12,8 @@ SERVE = KESP_DATA_DIR=$${KESP_DATA_DIR:-build/data} build/release/kesp serve -in
 SUDO := $(if $(filter 0,$(shell id -u)),,sudo)
 REVISION := $(shell git rev-parse --short=7 HEAD 2>/dev/null)
 
+CLIENT_KEYS = @matrix-org/matrix-sdk-crypto-wasm
+
 CONFIGURE = cmake -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_CXX_COMPILER_LAUNCHER=ccache
 
 .PHONY: help run test test-threads bench format packages test-packages
@@ -30,13 +32,13 @@ run: packages
 	@$(if $(ARGS),build/release/kesp $(ARGS),$(SERVE))
 
 # Not optimised: that compiles in half the time.
-test: test-packages build/nats-server
+test: test-packages build/nats-server build/node_modules/$(CLIENT_KEYS)
 	@tools/check_rooms
 	@$(CONFIGURE) -S . -B build/test -DCMAKE_CXX_FLAGS=-O0 -DKESP_SANITIZE=address,undefined >/dev/null
 	@TIMEFORMAT='built in %0R s'; time cmake --build build/test
 	@ctest --no-tests=error --test-dir build/test --output-on-failure -j $$(nproc)
 
-test-threads: test-packages build/nats-server
+test-threads: test-packages build/nats-server build/node_modules/$(CLIENT_KEYS)
 	@$(CONFIGURE) -S . -B build/threads -DCMAKE_CXX_FLAGS=-O1 -DKESP_SANITIZE=thread >/dev/null
 	@cmake --build build/threads
 	@ctest --no-tests=error --test-dir build/threads --output-on-failure -j $$(nproc)
@@ -56,6 +58,13 @@ build/nats-server:
 	  { $$fetch 2>/dev/null || { $(SUDO) apt-get update -qq && $$fetch; }; } && \
 	  dpkg -x nats-server_*.deb . && mv usr/sbin/nats-server ..
 	@rm -r build/unpacked
+
+# The encryption of today's Matrix clients, for the phones of tests. Some machines' nodejs brings npm along, and keeps
+# Debian's from being installed.
+build/node_modules/$(CLIENT_KEYS): | test-packages
+	@command -v npm >/dev/null || { $(SUDO) apt-get update -qq && \
+	  $(SUDO) env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends npm; }
+	@npm install --prefix build --no-save --ignore-scripts --no-audit --no-fund --loglevel=error $(CLIENT_KEYS)@18.9.0 >/dev/null
 
 packages test-packages:
 	@missing=$$(comm -23 <(sed '$(if $(filter packages,$@),/# for tests:/d;) s/ *#.*//; /^$$/d' packages.txt | sort) \

@@ -66,6 +66,7 @@ constexpr struct {
     {"home", Home},
     {"feedback", Feedback},
     {"voice-bench", TimeVoice},
+    {"matrix", Matrix},
 };
 
 // Tells what went wrong and gives the exit status. What is still to be written counts, too: to a full disk, a command

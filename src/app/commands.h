@@ -33,6 +33,7 @@ Result<> Devices(Arguments arguments);
 Result<> Evaluate(Arguments arguments);
 Result<> Feedback(Arguments arguments);
 Result<> Home(Arguments arguments);
+Result<> Matrix(Arguments arguments);
 Result<> Serve(Arguments arguments);
 Result<> TimeVoice(Arguments arguments);
 Result<> Understand(Arguments arguments);

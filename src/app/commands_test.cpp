@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "api/devices.h"
+#include "app/call_for_tests.h"
 #include "base/file.h"
 #include "base/temp_folder_for_tests.h"
 #include "base/text.h"
@@ -26,20 +27,6 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
-
-struct Outcome {
-  int status;
-  std::string out;
-  std::string err;
-};
-
-Outcome Call(std::vector<std::string_view> arguments) {
-  testing::internal::CaptureStdout();
-  testing::internal::CaptureStderr();
-  const int status = Main(arguments);
-  std::fflush(nullptr);
-  return {status, testing::internal::GetCapturedStdout(), testing::internal::GetCapturedStderr()};
-}
 
 TEST(Commands, HelpIsNoMistakeButAnUnknownWordIs) {
   const std::vector<std::pair<std::vector<std::string_view>, int>> cases = {

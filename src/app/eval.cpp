@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "app/commands.h"
+#include "app/interrupt.h"
 #include "app/print.h"
 #include "app/report_file.h"
-#include "app/stop_signals.h"
 #include "base/environment.h"
 #include "base/log.h"
 #include "base/tasks.h"
@@ -125,24 +125,6 @@ Result<> PassGate(Tasks& tasks, std::span<const Set> sets, const Theatre& theatr
   return Error(Format("{} silently wrong, {} wrong{}", silent, wrong, settings.verbose ? "" : " (-v shows them)"));
 }
 
-// Ends its context when the process is told to stop.
-class Interruption final {
- public:
-  Interruption()
-      : watch_([this] {
-          signals_.Wait();
-          cancellation_.Cancel();
-        }) {}
-  ~Interruption() { pthread_kill(watch_.native_handle(), SIGTERM); }
-
-  const Context& context() const { return cancellation_.context(); }
-
- private:
-  const StopSignals signals_;
-  Cancellation cancellation_{Context()};
-  std::jthread watch_;
-};
-
 // Tells each further tenth of the trials.
 Procedure<size_t, size_t> Progress() {
   return [told = size_t(0)](size_t ended, size_t all) mutable {
@@ -254,10 +236,10 @@ Result<> Evaluate(Arguments arguments) {
 
   if (!settings.IsWhole() || settings.coverage) options = WithoutModels(std::move(options));
   log::SetLeast(log::Level::kWarn);  // every case has an application that would tell what it is made of
-  const Interruption interruption;
+  const Interrupt interrupt;
   const Theatre theatre = TRY(eval::OpenTheatre(options, settings.home));
   const std::vector<Set> sets = TRY(eval::LoadSets(settings.cases, settings.language, theatre.catalog));
-  Tasks tasks(interruption.context());
+  Tasks tasks(interrupt.context());
   return End(tasks, Play(tasks, sets, theatre, options, settings));
 }
 

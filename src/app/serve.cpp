@@ -1,3 +1,5 @@
+#include <signal.h>
+
 #include <algorithm>
 #include <chrono>
 #include <memory>
@@ -11,7 +13,6 @@
 #include "api/limiter.h"
 #include "api/tokens.h"
 #include "app/commands.h"
-#include "app/stop_signals.h"
 #include "base/environment.h"
 #include "base/file.h"
 #include "base/http/own_certificate.h"
@@ -38,6 +39,25 @@ struct Settings {
   std::string devices = "config/devices.example.json";
   std::string proxies = Variable("KESP_TRUSTED_PROXY");
   bool example_tokens = false;
+};
+
+// The signals by which the process is told to stop. Made before the first thread, since each thread takes over which
+// signals are kept from it. They are kept for good: once kesp is stopping, a further one changes nothing.
+class StopSignals final {
+ public:
+  StopSignals() {
+    sigemptyset(&signals_);
+    for (const int signal : {SIGINT, SIGTERM}) sigaddset(&signals_, signal);
+    pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
+  }
+
+  void Wait() const {
+    int signal = 0;
+    while (sigwait(&signals_, &signal) != 0) continue;
+  }
+
+ private:
+  sigset_t signals_;
 };
 
 // An address without a host is every address of this machine; this gives the one that only the machine itself reaches.

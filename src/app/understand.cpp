@@ -69,6 +69,7 @@ Result<> Understand(Arguments arguments) {
   app->pipeline.parts().services.tell = {};  // nobody is here to hear what comes later: wait for it
   // The rules are to know the coding agent's projects from the first sentence on. A server has a watcher for that.
   if (app->coder != nullptr) app->coder->Poll(Context().Within(std::chrono::milliseconds(500)));
+  wire::FollowChats(*app, std::chrono::minutes(1));
   Result<> outcome = Converse(*app, std::move(request), sentences);
   return End(std::move(app), std::move(outcome));
 }

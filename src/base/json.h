@@ -124,6 +124,11 @@ enum class Indent { kNone, kOne, kTwo };
 enum class Rest { kRefused, kIgnored };
 
 std::string Write(const Value& value, Indent indent = Indent::kNone);
+
+// The one text in which all who sign a value write it: sorted and compact, each character as itself unless it must be
+// escaped. Floating values have none.
+Result<std::string> WriteCanonical(const Value& value);
+
 Result<Value> Parse(std::string_view text, Rest rest = Rest::kRefused);
 
 // The paths of the keys that stand more than once in their object, such as "routes.inbox": for files that people write,

@@ -9,6 +9,9 @@
 // records, and lists, maps by text, optionals and owning pointers of these. An integer takes whole numbers written
 // without a point or exponent. Inline(&Item::message) puts the fields of that record on one level with the others.
 //
+// A Result<T> stands for a T that may be unreadable, such as an item that is nested too deeply: it holds the error, and
+// the text around it is read on.
+//
 // A type of another form declares beside itself how it is written and read, by the functions for the types above:
 //
 //   void WriteJson(json::Writer& writer, const Params& params) { WriteJson(writer, params.values()); }
@@ -83,6 +86,7 @@ struct Entry {
   const Form* form = nullptr;
   unsigned options = kPlain;
   const struct Table* inlined = nullptr;  // of a record whose fields stand here in place of it
+  bool Table::* flag = nullptr;           // of the table as a whole, in place of a field
 };
 
 struct Table {
@@ -90,6 +94,7 @@ struct Table {
 
   std::vector<Entry> fields;
   bool refuses_other_keys = false;
+  bool exact_keys = false;
 };
 
 void WriteNull(Writer& writer);
@@ -180,6 +185,21 @@ Result<> ReadJson(Reader& reader, std::vector<T>& list) {
   return ReadItems(reader, read, &list);
 }
 
+// The error of `read`, after which the text around the value can be read on.
+std::optional<Error> ReadApart(Reader& reader, Result<> (*read)(Reader& reader, void* target), void* target);
+
+template <class T>
+Result<> ReadJson(Reader& reader, Result<T>& result) {
+  T value = {};
+  const auto read = [](Reader& apart, void* target) { return ReadJson(apart, *static_cast<T*>(target)); };
+  if (std::optional<Error> error = ReadApart(reader, read, &value)) {
+    result = *std::move(error);
+  } else {
+    result = std::move(value);
+  }
+  return {};
+}
+
 template <class T, class Less>
 Result<> ReadJson(Reader& reader, std::map<std::string, T, Less>& map) {
   map.clear();
@@ -236,8 +256,10 @@ template <class R>
 struct FieldsOf {
   using enum Option;
 
-  // Stands first for a record that refuses keys which it does not know; others ignore them.
-  static constexpr Entry kNoOtherKeys = {};
+  // Stand first: for a record that refuses keys which it does not know, where others ignore them; and for one that
+  // finds its keys in their own letter case alone, and passes over all others without looking into them.
+  static constexpr Entry kNoOtherKeys = {.flag = &Table::refuses_other_keys};
+  static constexpr Entry kExactKeys = {.flag = &Table::exact_keys};
 
   template <class T, class Owner>
   static Entry Field(std::string_view name, T Owner::* member, unsigned options = kPlain) {

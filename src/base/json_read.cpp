@@ -64,11 +64,14 @@ Result<> Take(Reader& reader, simdjson::simdjson_result<T> read, T& target, std:
 
 // The place of the field with this key, or the number of fields. Records mostly come in the order of their table, so
 // the search begins at `next`.
-size_t FindField(const std::vector<Entry>& fields, std::string_view key, size_t next) {
+size_t FindField(const Table& table, std::string_view key, size_t next) {
+  const std::vector<Entry>& fields = table.fields;
   for (size_t i = next; i < fields.size(); ++i) {
     if (fields[i].name == key) return i;
   }
-  const auto same = [key](const Entry& entry) { return text::EqualIgnoringCase(entry.name, key); };
+  const auto same = [&](const Entry& entry) {
+    return table.exact_keys ? entry.name == key : text::EqualIgnoringCase(entry.name, key);
+  };
   return static_cast<size_t>(std::ranges::find_if(fields, same) - fields.begin());
 }
 
@@ -183,10 +186,10 @@ Table::Table(std::initializer_list<Entry> entries) {
         field.offset += entry.offset;
         fields.push_back(field);
       }
-    } else if (entry.form != nullptr) {
-      fields.push_back(entry);
+    } else if (entry.flag != nullptr) {
+      this->*entry.flag = true;
     } else {
-      refuses_other_keys = true;
+      fields.push_back(entry);
     }
   }
 }
@@ -196,6 +199,14 @@ Error OutOfRange() { return Error("number out of range"); }
 bool ReadNull(Reader& reader) {
   bool null = false;
   return !reader.value.is_null().get(null) && null;
+}
+
+std::optional<Error> ReadApart(Reader& reader, Result<> (*read)(Reader& reader, void* target), void* target) {
+  const int depth = reader.depth;
+  Result<> result = read(reader, target);
+  if (result) return std::nullopt;
+  reader.depth = depth;  // the parser itself passes over what is left of the value
+  return AtPath(std::exchange(reader.path, {}), std::move(result).error());
 }
 
 Result<> ReadItems(Reader& reader, Result<> (*read)(Reader& reader, void* list), void* list) {
@@ -245,9 +256,10 @@ struct Target {
 Result<> ReadField(Reader& reader, std::string_view key, void* context) {
   Target& target = *static_cast<Target*>(context);
   const std::vector<Entry>& fields = target.table.fields;
-  const size_t index = FindField(fields, key, target.next);
+  const size_t index = FindField(target.table, key, target.next);
   if (index == fields.size()) {
     if (target.table.refuses_other_keys) return Error("unknown key");
+    if (target.table.exact_keys) return {};
     Value ignored;
     return ReadJson(reader, ignored);
   }

@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "base/json_fields.h"
+#include "base/text.h"
 #include "base/time.h"
 
 namespace kesp::json {
@@ -107,6 +108,67 @@ TEST(Json, ARecordInsideARecordOnOneLevel) {
   EXPECT_EQ(Read<Place>(Write(place))->point, place.point);
 }
 
+struct Letter {
+  std::string from;
+  int64_t at = 0;
+  Value content;
+};
+JSON_FIELDS(Letter, kExactKeys, Field("from", &Letter::from), Field("at", &Letter::at),
+            Field("content", &Letter::content))
+
+struct Box {
+  std::vector<Result<Letter>> letters;
+  std::map<std::string, Result<Letter>> pinned;
+};
+JSON_FIELDS(Box, Field("letters", &Box::letters), Field("pinned", &Box::pinned))
+
+TEST(Json, UnreadableItemsLeaveTheRestReadable) {
+  const std::string deep = std::string(600, '[') + std::string(600, ']');
+  const std::string deep_objects = [] {
+    std::string text = "1";
+    for (int i = 0; i < 2000; ++i) text = "{\"a\":" + text + "}";
+    return text;
+  }();
+  const std::string unreadable[] = {
+      R"({"from":"x","content":)" + deep + "}",
+      R"({"from":"x","content":[1,{"a":)" + deep_objects + R"(},2],"at":1})",
+      R"({"from":"x","at":1.5,"content":{"a":[1,{"b":"]}"}]}})",
+      R"({"content":{"a":"\q"},"from":"x"})",
+      R"({"from":[[],"a",{}]})",
+      R"(["x",{"from":"x"}])",
+      "4711",
+      "\"x\"",
+  };
+  for (const std::string& item : unreadable) {
+    SCOPED_TRACE(item.substr(0, 80));
+    const Result<Box> box = Read<Box>(Format(
+        R"({{"letters":[{{"from":"a"}},{0},{{"from":"b","at":2}}],"pinned":{{"p":{0},"q":{{"from":"c"}}}}}})", item));
+    ASSERT_TRUE(box) << box.error().text();
+    ASSERT_EQ(box->letters.size(), 3);
+    EXPECT_EQ(box->letters[0]->from, "a");
+    EXPECT_FALSE(box->letters[1]);
+    EXPECT_EQ(box->letters[2]->from, "b");
+    EXPECT_FALSE(box->pinned.at("p"));
+    EXPECT_EQ(box->pinned.at("q")->from, "c");
+  }
+  EXPECT_EQ(ErrorOf(Read<Box>(R"({"letters":[{"content":{},"at":"4711"}]})")->letters[0]),
+            "at: expected a whole number, found a string");
+
+  for (const std::string_view broken : {R"({"letters":[{"from":"a"})", R"({"letters":[{"from":"a"},{"from" "b"}]})",
+                                        R"({"letters":[{"from":[1}]})", R"({"letters":[{"at":"a","b":[}]})"}) {
+    EXPECT_FALSE(Read<Box>(broken)) << broken;
+  }
+}
+
+TEST(Json, ExactKeysAreNoOthers) {
+  const std::string deep = std::string(600, '[') + std::string(600, ']');
+  const Result<Letter> letter =
+      Read<Letter>(R"({"from":"a","From":"b","AT":"x","more":{"from":"c","deep":)" + deep + R"(},"at":1})");
+  ASSERT_TRUE(letter) << letter.error().text();
+  EXPECT_EQ(letter->from, "a");
+  EXPECT_EQ(letter->at, 1);
+}
+
 TEST(Json, RecordsAreReadLeniently) {
   struct Case {
     std::string_view text;
@@ -201,6 +263,17 @@ TEST(Json, ValuesKeepTheirKind) {
     EXPECT_EQ(*read, c.value) << c.text;
   }
   EXPECT_EQ(Write(Array{std::nan(""), std::numeric_limits<double>::infinity()}), "[null,null]");
+}
+
+TEST(Json, TheCanonicalFormIsTheOneThatOthersSign) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {R"({ "two" : "Two" , "one" : 1 })", R"({"one":1,"two":"Two"})"},
+      {R"({"本":2,"日":1,"a":{"B":[3,null,true],"A":-0}})", R"({"a":{"A":0,"B":[3,null,true]},"日":1,"本":2})"},
+      {R"(["\u65E5 <a href=\"x\">&\/\\ \u2028\u007f"])", "[\"日 <a href=\\\"x\\\">&/\\\\ \u2028\x7f\"]"},
+      {R"("\u0000\u0008\u0009\u000a\u000c\u000D\u001F")", R"("\u0000\b\t\n\f\r\u001f")"},
+  };
+  for (const auto& [text, canonical] : cases) EXPECT_EQ(WriteCanonical(*Parse(text)), std::string(canonical));
+  EXPECT_FALSE(WriteCanonical(Object{{"a", Array{1.0}}}));
 }
 
 TEST(Json, ReadsWhatOthersWrite) {

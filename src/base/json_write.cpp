@@ -11,7 +11,7 @@ namespace kesp::json {
 
 class Writer final {
  public:
-  explicit Writer(Indent indent) : indent_(static_cast<size_t>(indent)) {}
+  explicit Writer(Indent indent, bool canonical = false) : canonical(canonical), indent_(static_cast<size_t>(indent)) {}
 
   void Open(char bracket) {
     out += bracket;
@@ -34,6 +34,8 @@ class Writer final {
 
   bool indented() const { return indent_ > 0; }
 
+  const bool canonical;
+  bool fractions = false;  // a floating value was written
   std::string out;
 
  private:
@@ -63,7 +65,8 @@ bool IsPlain(char byte) {
 }
 
 // Takes the first character off `text`, one that cannot stand as it is or is not ASCII.
-void WriteSpecial(std::string& out, std::string_view& text) {
+void WriteSpecial(Writer& writer, std::string_view& text) {
+  std::string& out = writer.out;
   const char32_t character = text::Next(text);
   switch (character) {
     case '"': out += "\\\""; return;
@@ -73,7 +76,12 @@ void WriteSpecial(std::string& out, std::string_view& text) {
     case '\t': out += "\\t"; return;
     default: break;
   }
-  if (character >= 0x80 && character != U'\u2028' && character != U'\u2029') {
+  if (writer.canonical && (character == '\b' || character == '\f')) {
+    out += character == '\b' ? "\\b" : "\\f";
+    return;
+  }
+  const bool separator = character == U'\u2028' || character == U'\u2029';
+  if ((character >= 0x80 && !separator) || (character >= 0x20 && writer.canonical)) {
     text::Append(out, character);
     return;
   }
@@ -82,13 +90,14 @@ void WriteSpecial(std::string& out, std::string_view& text) {
   for (const int shift : {12, 8, 4, 0}) out += kDigits[(character >> shift) & 0xF];
 }
 
-void WriteQuoted(std::string& out, std::string_view text) {
+void WriteQuoted(Writer& writer, std::string_view text) {
+  std::string& out = writer.out;
   out += '"';
   while (!text.empty()) {
     const auto plain = static_cast<size_t>(std::find_if_not(text.begin(), text.end(), IsPlain) - text.begin());
     out += text.substr(0, plain);
     text.remove_prefix(plain);
-    if (!text.empty()) WriteSpecial(out, text);
+    if (!text.empty()) WriteSpecial(writer, text);
   }
   out += '"';
 }
@@ -108,7 +117,7 @@ void WriteClose(Writer& writer, char bracket) { writer.Close(bracket); }
 
 void WriteKey(Writer& writer, std::string_view key) {
   writer.Item();
-  WriteQuoted(writer.out, key);
+  WriteQuoted(writer, key);
   writer.out += writer.indented() ? ": " : ":";
 }
 
@@ -128,14 +137,15 @@ void WriteFields(Writer& writer, const Table& table, const void* record) {
   writer.Close('}');
 }
 
-void WriteJson(Writer& writer, const std::string& text) { WriteQuoted(writer.out, text); }
+void WriteJson(Writer& writer, const std::string& text) { WriteQuoted(writer, text); }
 void WriteJson(Writer& writer, bool flag) { writer.out += flag ? "true" : "false"; }
 void WriteJson(Writer& writer, int64_t number) { WriteNumber(writer.out, number); }
 void WriteJson(Writer& writer, uint64_t number) { WriteNumber(writer.out, number); }
-void WriteJson(Writer& writer, const Time& time) { WriteQuoted(writer.out, Rfc3339(time)); }
+void WriteJson(Writer& writer, const Time& time) { WriteQuoted(writer, Rfc3339(time)); }
 void WriteJson(Writer& writer, Duration span) { WriteNumber(writer.out, span.count()); }
 
 void WriteJson(Writer& writer, double number) {
+  writer.fractions = true;
   if (!std::isfinite(number)) return WriteNull(writer);
   const double size = std::abs(number);
   std::string& out = writer.out;
@@ -184,6 +194,13 @@ void WriteJson(Writer& writer, const Raw& raw) {
 std::string Write(const Value& value, Indent indent) {
   Writer writer(indent);
   WriteJson(writer, value);
+  return std::move(writer.out);
+}
+
+Result<std::string> WriteCanonical(const Value& value) {
+  Writer writer(Indent::kNone, true);
+  WriteJson(writer, value);
+  if (writer.fractions) return Error("floating values have no canonical form");
   return std::move(writer.out);
 }
 

@@ -1,8 +1,27 @@
 #include "messaging/chat.h"
 
+#include <algorithm>
+
 #include "base/json_fields.h"
 
 namespace kesp::messaging {
+namespace {
+
+constexpr std::string_view kDocuments[] = {
+    "application/msword",
+    "application/pdf",
+    "application/rtf",
+    "application/vnd.oasis",
+    "application/vnd.openxmlformats",
+    "text/markdown",
+    "text/plain",
+};
+
+}  // namespace
+
+bool IsDocumentType(std::string_view mime) {
+  return std::ranges::any_of(kDocuments, [mime](std::string_view type) { return mime.starts_with(type); });
+}
 
 JSON_FIELDS(Endpoint,
             Field("key", &Endpoint::key),

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/duration.h"
@@ -58,6 +59,9 @@ struct Message {
   std::string undecryptable;  // why it could not be decrypted
 };
 const json::Table& JsonTable(const Message*);
+
+// Whether a file of this MIME type is one to read: a letter, a table, plain text.
+bool IsDocumentType(std::string_view mime);
 
 // A message made ready for reading out.
 struct Item {

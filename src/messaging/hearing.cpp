@@ -20,7 +20,8 @@ std::vector<bool> Hearing::Of(const std::string& chat, const std::vector<Message
   const bool is_first = !std::exchange(known.was_asked_for, true);
   if (const std::optional<Cursor> cursor = is_first ? state_.ReadOut(chat) : std::nullopt) {
     for (const Message& message : messages) {
-      if (message.at <= cursor->at) known.heard.insert(KeyOf(message));
+      const bool was_heard = message.at <= cursor->at || message.id == cursor->message;
+      if (was_heard) known.heard.insert(KeyOf(message));
     }
   }
   std::vector<bool> were(messages.size());

@@ -60,7 +60,7 @@ class Provider {
  public:
   virtual ~Provider() = default;
 
-  // Every chat that there is now, always in the same order.
+  // Every chat that there is now, always in the same order. Soon after a start it may take a few seconds.
   virtual Result<std::vector<Chat>> Chats(const Context& ctx) = 0;
 
   // The newest `limit` messages of a chat, oldest first.

@@ -29,16 +29,6 @@ constexpr size_t kMostItems = 5;  // of one chat; older ones are only counted
 constexpr size_t kMostVoices = 3;
 constexpr Duration kVoiceLimit = 10s;
 
-constexpr std::string_view kDocuments[] = {
-    "application/msword",
-    "application/pdf",
-    "application/rtf",
-    "application/vnd.oasis",
-    "application/vnd.openxmlformats",
-    "text/markdown",
-    "text/plain",
-};
-
 Result<> CheckSendable(const ToSend& message) {
   const Endpoint& endpoint = message.endpoint;
   if (endpoint.encrypted) return Failed("encrypted", "chat " + endpoint.chat + " is end-to-end encrypted");
@@ -51,10 +41,7 @@ Result<> CheckSendable(const ToSend& message) {
 }
 
 bool IsDocument(const Message& message) {
-  return message.kind == "document" ||
-         (message.kind == "file" && std::ranges::any_of(kDocuments, [&message](std::string_view type) {
-            return message.mime.starts_with(type);
-          }));
+  return message.kind == "document" || (message.kind == "file" && IsDocumentType(message.mime));
 }
 
 Item Describe(const Book& book, const Endpoint& endpoint, Message message) {
@@ -116,7 +103,7 @@ Result<std::shared_ptr<const Book>> Service::GetBook(const Context& ctx) {
   const uint64_t changes = changes_;
   lock.unlock();
 
-  const Result<std::vector<Chat>> chats = provider_.Chats(ctx.Within(old != nullptr ? kPatienceForNew : kPatience));
+  const Result<std::vector<Chat>> chats = provider_.Chats(old != nullptr ? ctx.Within(kPatienceForNew) : ctx);
   if (!chats && old != nullptr) {
     lock.lock();
     // One request asks several times, and is not to wait each time.

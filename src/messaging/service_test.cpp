@@ -156,6 +156,14 @@ TEST_F(ServiceTest, AfterARestartTheCursorDecidesAndNothingUnheardIsLost) {
   EXPECT_THAT(Hear(), ElementsAre("Anna: a4"));
 }
 
+// The message of a clock that is years ahead counts as sent when it came, which is told anew with each start.
+TEST_F(ServiceTest, AMessageFromTheFutureIsHeardOnce) {
+  Start({Direct("Anna", {From("Anna", "a1", 10), From("Anna", "a2", 20)})});
+  EXPECT_THAT(Hear(), ElementsAre("Anna: a1 a2"));
+  Start({Direct("Anna", {From("Anna", "a1", 10), From("Anna", "a2", 90)})});
+  EXPECT_THAT(Hear(), IsEmpty());
+}
+
 TEST_F(ServiceTest, OldOnesAreCountedAndHeardWithTheOthers) {
   std::vector<FixtureMessage> seven;
   for (int i = 1; i <= 7; ++i) seven.push_back(From("Anna", "a" + std::to_string(i), i));

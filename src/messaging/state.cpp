@@ -33,9 +33,7 @@ struct StateData {
   std::map<std::string, Default> defaults;                   // by person
   std::map<std::string, Cursor> read_out;                    // by chat
   std::map<std::string, SentKey> sent;                       // by the keys they were sent with
-  std::map<std::string, std::string> since;                  // by stream
   std::map<std::string, Time> hints;                         // by person
-  std::map<std::string, Time> synced_at;                     // by stream
 };
 const json::Table& JsonTable(const StateData*);
 
@@ -135,21 +133,6 @@ Result<> State::SetSent(const std::string& key, const std::string& id, const Tim
   });
 }
 
-State::Position State::PositionOf(const std::string& stream) const {
-  return kept_->Look([&](const StateData& data) {
-    return Position{.since = Find(data.since, stream).value_or(""),
-                    .at = Find(data.synced_at, stream).value_or(Time())};
-  });
-}
-
-Result<> State::SetPosition(const std::string& stream, Position position) {
-  return kept_->Change([&](StateData& data) {
-    data.since[stream] = std::move(position.since);
-    data.synced_at[stream] = position.at;
-    return true;
-  });
-}
-
 bool State::FirstHint(const std::string& person, const Time& at) {
   bool is_first = false;
   const Result<> saved = kept_->Change([&](StateData& data) {
@@ -183,8 +166,6 @@ JSON_FIELDS(StateData,
             Field("defaults", &StateData::defaults, kOmitEmpty),
             Field("read_out", &StateData::read_out, kOmitEmpty),
             Field("sent", &StateData::sent, kOmitEmpty),
-            Field("since", &StateData::since, kOmitEmpty),
-            Field("hints", &StateData::hints, kOmitEmpty),
-            Field("synced_at", &StateData::synced_at, kOmitEmpty))
+            Field("hints", &StateData::hints, kOmitEmpty))
 
 }  // namespace kesp::messaging

@@ -68,14 +68,6 @@ class State final {
   std::optional<std::string> Sent(const std::string& key) const;
   Result<> SetSent(const std::string& key, const std::string& id, const Time& at);
 
-  // Where a provider's stream of news goes on, and when it last brought something.
-  struct Position {
-    std::string since;
-    Time at;
-  };
-  Position PositionOf(const std::string& stream) const;
-  Result<> SetPosition(const std::string& stream, Position position);
-
   // Yes once for each person, for ever.
   bool FirstHint(const std::string& person, const Time& at);
 

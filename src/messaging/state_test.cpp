@@ -21,7 +21,6 @@ TEST(State, WhatWasSettledSurvivesARestart) {
     ASSERT_TRUE(state.SetDefault("anna", {.identity = "private", .network = "signal"}));
     ASSERT_TRUE(state.SetReadOut({{"home/1", {.message = "m2", .at = Time(20)}}}));
     ASSERT_TRUE(state.SetSent("request#0", "event", Time(30)));
-    ASSERT_TRUE(state.SetPosition("home", {.since = "s1", .at = Time(40)}));
     EXPECT_TRUE(state.FirstHint("ben", Time(50)));
   }
   State state(path);
@@ -31,10 +30,7 @@ TEST(State, WhatWasSettledSurvivesARestart) {
   EXPECT_EQ(state.DefaultOf("anna")->network, "signal");
   EXPECT_EQ(state.ReadOut("home/1")->message, "m2");
   EXPECT_EQ(state.Sent("request#0"), "event");
-  EXPECT_EQ(state.PositionOf("home").since, "s1");
-  EXPECT_EQ(state.PositionOf("home").at, Time(40));
   EXPECT_FALSE(state.FirstHint("ben", Time(60)));
-  EXPECT_TRUE(state.PositionOf("work").since.empty());
 }
 
 TEST(State, ABrokenFileIsKeptBesideTheNewOne) {

@@ -121,4 +121,8 @@ Result<std::unique_ptr<Application>> Build(Options options);
 // Runs the loops in the application's tasks.
 void Start(Application& app);
 
+// Follows the user's chats, as a server does in a loop. Whoever asks for them first waits that long until they are
+// known.
+void FollowChats(Application& app, Duration patience);
+
 }  // namespace kesp::wire

@@ -1,10 +1,14 @@
 // Chats of other networks: their accounts, as the messaging file names them.
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
 
+#include "base/file.h"
 #include "base/log.h"
 #include "messaging/config.h"
+#include "messaging/matrix/e2ee/admin.h"
+#include "messaging/matrix/networks.h"
 #include "messaging/memory.h"
 #include "models/wording.h"
 #include "pipeline/messaging/messages.h"
@@ -14,18 +18,37 @@
 namespace kesp::wire {
 namespace {
 
+// While kesp runs, its user looks after the devices of their accounts at a socket.
+Loop AdminOf(std::shared_ptr<messaging::matrix::Networks> networks, std::string path) {
+  return {"e2ee admin", [networks = std::move(networks), path = std::move(path)](const Context& ctx) {
+            const Result<> served = messaging::matrix::e2ee::ServeAdmin(ctx, networks->followers(), path);
+            if (!served && ctx.Alive()) log::Warn("e2ee admin socket", {{"error", served.error()}});
+          }};
+}
+
 // The networks that the file names, where no other application has them open.
-Result<std::shared_ptr<messaging::Provider>> OpenNetworks(const Options& options, const messaging::Config& config) {
+Result<std::shared_ptr<messaging::Provider>> OpenNetworks(Application& app, const messaging::Config& config) {
+  const Options& options = app.options;
   if (options.networks != nullptr) return options.networks;
-  if (config.provider != "memory") return Error("provider matrix cannot be used yet; only a \"fixture\" can");
-  std::shared_ptr<messaging::Provider> played = TRY(messaging::Memory::Load(config.fixture, options.now));
-  return played;
+  if (config.provider == "memory") {
+    std::shared_ptr<messaging::Provider> played = TRY(messaging::Memory::Load(config.fixture, options.now));
+    return played;
+  }
+  // Only one application may have the keys of encrypted chats.
+  const std::string folder = options.data_dir.empty() ? "" : options.data_dir + "/e2ee";
+  std::shared_ptr<messaging::matrix::Networks> networks = TRY(
+      messaging::matrix::Networks::Open(config, {.folder = folder, .encryption = !options.test, .now = options.now}));
+  app.loops.push_back({"chats", [networks, &tasks = app.tasks](const Context&) { networks->Start(tasks); }});
+  const bool has_keys =
+      std::ranges::any_of(config.accounts, [](const auto& account) { return account.e2ee.has_value(); });
+  if (has_keys && !folder.empty() && !options.test) app.loops.push_back(AdminOf(networks, folder + "/admin.sock"));
+  return networks;
 }
 
 // Applications for tests keep in memory what they are told.
 std::string StatePath(const Application& app, const messaging::Config& config) {
   if (app.options.test) return "";
-  if (!config.state_file.empty()) return config.state_file;
+  if (!config.state_file.empty()) return file::ExpandHome(config.state_file);
   return app.stores.folder ? app.stores.folder->Path("messaging-state.json") : "";
 }
 
@@ -53,7 +76,7 @@ Result<> AddMessaging(Application& app) {
   const Options& options = app.options;
   if (options.messaging_path.empty()) return {};
   messaging::Config config = TRY(Wrap("messaging", messaging::Config::Load(options.messaging_path)));
-  std::shared_ptr<messaging::Provider> networks = TRY(Wrap("messaging", OpenNetworks(options, config)));
+  std::shared_ptr<messaging::Provider> networks = TRY(Wrap("messaging", OpenNetworks(app, config)));
   app.networks = std::move(networks);
 
   log::Info("messaging", {{"provider", config.provider},
@@ -76,6 +99,11 @@ Result<> AddMessaging(Application& app) {
   pipeline::Road& road = app.pipeline.road();
   road.Add(std::make_unique<pipeline::Messages>(road, *app.chats, *app.polisher));
   return {};
+}
+
+void FollowChats(Application& app, Duration patience) {
+  auto* const networks = dynamic_cast<messaging::matrix::Networks*>(app.networks.get());
+  if (networks != nullptr) networks->Start(app.tasks, patience);
 }
 
 }  // namespace kesp::wire

@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/temp_folder_for_tests.h"
+#include "messaging/matrix/homeserver_for_tests.h"
 #include "messaging/memory.h"
 #include "wire/talk_for_tests.h"
 
@@ -72,6 +73,28 @@ TEST(MessagingTalk, OnlySeemsToSendInTests) {
   EXPECT_THAT(real.Say("Gibt es neue Nachrichten?"), HasSubstr("Heimweg"));
 }
 
+// Its keys are the real kesp's, and so are those that still wait for it at the homeserver.
+TEST(Messaging, LooksAtAnEncryptedAccountInTestsWithoutItsDevice) {
+  messaging::matrix::TestHomeserver home;
+  const std::string alex = "@alex:home.example";
+  const std::string anna = "@anna:home.example";
+  const TempFolder folder;
+  ASSERT_TRUE(file::Replace(folder.Path("token"), home.LogIn(alex, "KESP")));
+  ASSERT_TRUE(file::Replace(folder.Path("messaging.json"), Format(R"({{
+      "accounts": [{{"name": "home", "homeserver": "{}", "user_id": "{}", "access_token_file": "{}",
+                     "e2ee": {{"pickle_key_file": "none"}}}}],
+      "identities": [{{"id": "matrix", "account": "home", "network": "matrix"}}]}})",
+                                                                  home.url(), alex, folder.Path("token"))));
+  home.Say(home.AddRoom({alex, anna}), anna, "Kommst du heute?");
+  home.SendToDevice(anna, alex, "KESP", "m.room.encrypted", json::Object());
+
+  Talk talk(ForTests({.messaging_path = folder.Path("messaging.json")}));
+  FollowChats(talk.app(), std::chrono::minutes(1));
+  EXPECT_THAT(talk.Say("Hab ich neue Nachrichten?"), HasSubstr("Kommst du heute?"));
+  EXPECT_EQ(home.Messages(alex, "KESP"), 1u);
+  EXPECT_EQ(home.service().Count("/keys/"), 0);
+}
+
 TEST(Messaging, EndsTheStartWhenItsFileCannotBeUsed) {
   const TempFolder folder;
   const std::string path = folder.Path("messaging.json");
@@ -80,7 +103,7 @@ TEST(Messaging, EndsTheStartWhenItsFileCannotBeUsed) {
       {R"({"accounts": [{"name": "home", "homeserver": "https://x.org", "user_id": "@a:x.org",
                          "access_token_file": "token"}],
            "identities": [{"id": "me", "account": "home", "network": "matrix"}]})",
-       "messaging: provider matrix cannot be used yet; only a \"fixture\" can"},
+       "messaging: matrix account \"home\": access token file: "},
       {R"({"fixture": "none.json", "identities": [{"id": "me", "account": "home", "network": "sms"}]})",
        "messaging: open "},
   };

@@ -8,7 +8,9 @@
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -72,6 +74,7 @@ Result<std::shared_ptr<SSL_CTX>> LoadTls(const std::optional<Certificate>& certi
 }
 
 std::string PeerName(const sockaddr_storage& address, socklen_t size) {
+  if (address.ss_family == AF_UNIX) return "";
   std::array<char, NI_MAXHOST> host = {};
   getnameinfo(reinterpret_cast<const sockaddr*>(&address), size, host.data(), host.size(), nullptr, 0, NI_NUMERICHOST);
   const std::string_view name = host.data();
@@ -114,6 +117,34 @@ Result<file::Handle> ListenAt(const std::string& address) {
     if (socket.get() >= 0) return socket;
   }
   return Error("listen " + address + ": " + (code != 0 ? gai_strerror(code) : "this machine has no such addresses"));
+}
+
+// A socket for this machine alone, and the address of a path.
+struct Local {
+  file::Handle socket;
+  sockaddr_un address;
+
+  static Result<Local> Make(const std::string& path) {
+    Local local = {.socket = file::Handle(::socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)),
+                   .address = {.sun_family = AF_UNIX, .sun_path = {}}};
+    if (local.socket.get() < 0) return file::SystemError("socket", path);
+    if (path.empty()) return Error("socket: no path");  // would name one that every user can listen at
+    if (path.size() >= sizeof local.address.sun_path) return Error("socket " + path + ": the path is too long");
+    path.copy(local.address.sun_path, path.size());
+    return local;
+  }
+
+  const sockaddr* Address() const { return reinterpret_cast<const sockaddr*>(&address); }
+};
+
+// Whether a listener that has ended left its file at the path.
+bool IsLeftOver(const std::string& path) {
+  struct stat found = {};
+  if (lstat(path.c_str(), &found) != 0 || !S_ISSOCK(found.st_mode)) return false;
+  const Result<Stream> stream = ConnectTo(path);
+  if (stream) return false;
+  const auto* failure = stream.error().As<file::Failure>();
+  return failure != nullptr && failure->code == ECONNREFUSED;
 }
 
 }  // namespace
@@ -194,11 +225,12 @@ void Stream::Close(Monotonic::time_point until) {
   } while (Monotonic::now() < until);
 }
 
-// A socket that is connected to nobody is reset, where a shutdown would end its stream in order. The system is called
-// directly because the thread sanitizer takes a connect() for the making of a socket that no other thread may know yet.
+// A socket that is connected to nobody is reset, where a shutdown would end its stream in order; at a path there is
+// only the latter. The system is called directly because the thread sanitizer takes a connect() for the making of a
+// socket that no other thread may know yet.
 void Stream::Cut() {
   constexpr sockaddr kNobody = {.sa_family = AF_UNSPEC, .sa_data = {}};
-  syscall(SYS_connect, socket_.get(), &kNobody, sizeof kNobody);
+  if (syscall(SYS_connect, socket_.get(), &kNobody, sizeof kNobody) != 0) shutdown(socket_.get(), SHUT_RDWR);
 }
 
 Listener::Listener(file::Handle socket, std::shared_ptr<ssl_ctx_st> tls)
@@ -208,6 +240,17 @@ Result<Listener> Listener::Open(const std::string& address, const std::optional<
   std::shared_ptr<SSL_CTX> tls = TRY(LoadTls(certificate));
   file::Handle socket = TRY(ListenAt(address));
   return Listener(std::move(socket), std::move(tls));
+}
+
+Result<Listener> Listener::OpenAt(const std::string& path) {
+  Local local = TRY(Local::Make(path));
+  if (IsLeftOver(path)) unlink(path.c_str());
+  const int socket = local.socket.get();
+  fchmod(socket, S_IRUSR | S_IWUSR);  // the file gets the mode of the socket
+  if (bind(socket, local.Address(), sizeof local.address) != 0 || listen(socket, SOMAXCONN) != 0) {
+    return file::SystemError("listen", path);
+  }
+  return Listener(std::move(local.socket), nullptr);
 }
 
 uint16_t Listener::port() const {
@@ -231,6 +274,14 @@ Result<std::optional<Stream>> Listener::Accept(const Event& event) {
     const bool exhausted = errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM;
     if (exhausted) return file::SystemError("accept", "connection");
   }
+}
+
+Result<Stream> ConnectTo(const std::string& path) {
+  Local local = TRY(Local::Make(path));
+  if (connect(local.socket.get(), local.Address(), sizeof local.address) != 0) {
+    return file::SystemError("connect", path);
+  }
+  return Stream(std::move(local.socket), "", nullptr);
 }
 
 }  // namespace kesp::http

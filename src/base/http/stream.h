@@ -1,4 +1,5 @@
-// Connections as streams of bytes: sockets, through TLS where a certificate is given. Every wait has an end.
+// Connections as streams of bytes: sockets of the network, through TLS where a certificate is given, and those that
+// stand at a path of this machine. Every wait has an end.
 #pragma once
 
 #include <atomic>
@@ -39,12 +40,12 @@ class Event final {
   std::atomic<bool> is_set_ = false;
 };
 
-// Belongs to one thread, but for Cut.
+// Belongs to one thread, but for Cut; without TLS a second one may read while the first writes.
 class Stream final {
  public:
   Stream(file::Handle socket, std::string peer, ssl_ctx_st* tls);
 
-  const std::string& peer() const { return peer_; }  // the other side's IP address
+  const std::string& peer() const { return peer_; }  // the other side's IP address; empty at a path
   bool secure() const { return tls_ != nullptr; }
   int descriptor() const { return socket_.get(); }
 
@@ -60,8 +61,8 @@ class Stream final {
   // unread bytes takes back what the other side has not yet read.
   void Close(Monotonic::time_point until);
 
-  // Breaks the connection: everything above fails from now on, and the other side sees that its stream has no end. From
-  // any thread.
+  // Breaks the connection: everything above fails from now on, and the other side sees that its stream has no end; at a
+  // path it sees one. From any thread.
   void Cut();
 
  private:
@@ -78,6 +79,10 @@ class Listener final {
   // Listens at "host:port"; without a host at every address of the machine, with port 0 at a free one.
   static Result<Listener> Open(const std::string& address, const std::optional<Certificate>& certificate);
 
+  // Listens at a path, where nobody but this user and root can connect. The file of a listener that is gone gives way,
+  // that of a running one is an error. One call at a time for each path.
+  static Result<Listener> OpenAt(const std::string& path);
+
   uint16_t port() const;
 
   // The next connection; none once `event` has happened.
@@ -89,5 +94,8 @@ class Listener final {
   file::Handle socket_;
   std::shared_ptr<ssl_ctx_st> tls_;
 };
+
+// Connects to whoever listens at this path.
+Result<Stream> ConnectTo(const std::string& path);
 
 }  // namespace kesp::http

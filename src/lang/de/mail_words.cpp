@@ -126,8 +126,9 @@ requests::MailWords MailWords(requests::Filter& filter) {
                           R"((?:(?P<s>neuen|ungelesenen)\s+)?)" +
                           kMail + R"(s?(?:\s+von\s+)" + kPerson + R"()?\s+vor)" + kRequestEnd}),
       .wrote = filter.Add({
-          R"((?i)^was\s+hat\s+)" + kPerson + R"(\s+(?:mir\s+)?(?:per\s+)" + kMail +
-              R"(\s+|in\s+(?:der|seiner|ihrer)\s+(?:letzten\s+)?)" + kMail + R"(\s+)?geschrieben)" + kQuestionEnd,
+          R"((?i)^was\s+hat\s+)" + kPerson + R"(\s+(?:mir\s+)?(?:per|in\s+(?:der|seiner|ihrer)(?:\s+letzten)?)\s+)" +
+              kMail + R"(\s+geschrieben)" + kQuestionEnd,
+          R"((?i)^was\s+hat\s+)" + kPerson + R"(\s+(?:mir\s+)?geschrieben)" + kQuestionEnd,
           R"((?i)^hat\s+(?:mir\s+)?)" + kPerson + R"(\s+(?:mir\s+)?(?:schon\s+)?(?:eine\s+)?)" + kMail +
               R"(\s+(?:geschickt|geschrieben|gesendet))" + kQuestionEnd,
           kDidCome + kMail + R"(s?\s+)" + kFrom + kCome,
@@ -140,6 +141,8 @@ requests::MailWords MailWords(requests::Filter& filter) {
           R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?)" + kOwnersMail + R"((?:\s+vor)?)" + kEnd,
           R"((?i)^was\s+steht\s+in\s+der\s+(?:letzten|neuesten)\s+)" + kMail + R"(\s+)" + kFrom + kEnd,
           R"((?i)^was\s+steht\s+in\s+(?:der|meiner)\s+neuesten\s+)" + kMail + kQuestionEnd,
+          R"((?i)^welche\s+)" + kMail + R"(\s+(?:kam|ist)\s+(?:zuletzt|als\s+letztes?)(?:\s+(?:an|rein|gekommen))?)" +
+              kQuestionEnd,
           R"((?i)^was\s+steht\s+in\s+(?P<p>(?-i:\p{Lu})[\p{L}-]{2,}?)['’]?s\s+(?:(?:letzter|neuester)\s+)?)" + kMail +
               kQuestionEnd,
       }),
