@@ -156,7 +156,9 @@ void AddCalendar(Application& app, const calendar::Section& section) {
   }
   AddFeeds(app, section.ics, kKeep, target.sources);
   std::ranges::copy(app.options.calendars, std::back_inserter(target.sources));
-  if (!target.sources.empty()) capabilities.push_back("query.calendar");
+  if (!target.sources.empty()) {
+    capabilities.insert(capabilities.end(), {"query.calendar", "query.event_search", "query.free_time"});
+  }
   Bind(app, std::move(target), capabilities);
 }
 

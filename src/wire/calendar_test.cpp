@@ -36,6 +36,14 @@ TEST(Calendar, AnswersFromItsExample) {
   for (const auto& [question, answer] : english) EXPECT_THAT(talk.Say(question, "en"), HasSubstr(answer)) << question;
 }
 
+TEST(Calendar, IsTheJournalWhereThereIsNoOther) {
+  const TempFolder folder;
+  Talk talk({.data_dir = folder.path(), .timezone = "Europe/Berlin", .now = kWednesday});
+  talk.Say("Termin morgen um 10 Uhr Zahnarzt");
+  EXPECT_THAT(talk.Say("Bin ich morgen um 10 Uhr frei?"), HasSubstr("Nein"));
+  EXPECT_THAT(talk.Say("Wann ist mein Zahnarzttermin?"), HasSubstr("morgen um 10 Uhr"));
+}
+
 TEST(Calendar, IsWrittenAtGoogle) {
   const calendar::TestGoogle google;
   const google::Account account = google.account();
@@ -72,7 +80,9 @@ TEST(Calendar, IsKeptByAnAgentWhereTheChannelsSaySo) {
   app.agents.push_back(std::make_unique<Butler>());
   AddCalendar(app, {.agent = "butler", .query = true});
   EXPECT_EQ(NameOf(app, "event.create"), before);
-  EXPECT_EQ(NameOf(app, "query.calendar"), "calendar");
+  for (const char* const asked : {"query.calendar", "query.event_search", "query.free_time"}) {
+    EXPECT_EQ(NameOf(app, asked), "calendar") << asked;
+  }
   AddCalendar(app, {.agent = "butler", .create = true});
   EXPECT_EQ(NameOf(app, "event.create"), "calendar");
 
