@@ -108,7 +108,7 @@ std::optional<Refusal> Negation(const Reading& reading) {
         return Refusal{"G07", "negation of the command " + Quote(token.raw)};
       }
     }
-    before = content;
+    if (!token.word.In(List::kCourtesies)) before = content;  // "Erinner mich bitte nicht an den Müll"
   }
   return std::nullopt;
 }

@@ -15,6 +15,7 @@ const Language kLanguage = {
                 .hedges = {"vielleicht"},
                 .hedge_phrases = {"oder so"},
                 .negations = {"nicht", "kein"},
+                .courtesies = {"bitte"},
                 .question_words = {"wann"},
                 .question_verbs = {"hast"},
                 .imperatives = {"ruf"},
@@ -67,8 +68,8 @@ TEST(Guards, RefuseWhatMayMeanSomethingElse) {
 
           {"G07 negation in the command „Kein“", {"Kein Brot kaufen"}},
           {"G07 negation in the command „nicht“", {"Nimm das nicht"}},
-          {"G07 negation opens the title „nicht“", {"Aufgabe nicht rauchen"}},
-          {"todo", {"Aufgabe Milch nicht vergessen"}},
+          {"G07 negation opens the title „nicht“", {"Aufgabe nicht rauchen", "Aufgabe bitte nicht rauchen"}},
+          {"todo", {"Aufgabe Milch nicht vergessen", "Aufgabe Milch bitte nicht vergessen"}},
 
           {"G03 second intent after „und“: „ruf“", {"Aufgabe Milch und ruf an", "Sag das Treffen und ruf Anna an ab"}},
           {"G03 second intent after „,“: „Termin“", {"Aufgabe Milch, neuer Termin"}},

@@ -285,8 +285,10 @@ std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_vi
 
   const Tokens words_before = Within(slot.run, before);
   const Tokens words_after = Within(slot.run, after);
-  if (!slot.on_purpose && !words_after.empty() && words_after.front().word.In(List::kNegations)) {
-    return Refusal{"G07", "negation opens the title " + Quote(words_after.front().raw)};
+  const auto opens =
+      std::ranges::find_if_not(words_after, [](const Token& token) { return token.word.In(List::kCourtesies); });
+  if (!slot.on_purpose && opens != words_after.end() && opens->word.In(List::kNegations)) {
+    return Refusal{"G07", "negation opens the title " + Quote(opens->raw)};
   }
   if (!SaysSomething(words_before, slot.on_purpose) && !SaysSomething(words_after, slot.on_purpose)) {
     return Refusal{"G12", "empty title"};

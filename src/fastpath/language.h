@@ -37,6 +37,7 @@ struct Lexicon {
   Words hedges;              // "vielleicht"
   Words hedge_phrases;
   Words negations;
+  Words courtesies;         // may stand before a negation: "bitte"
   Words question_words;     // "wann"
   Words question_verbs;     // open a question for yes or no: "hast"
   Words imperatives;        // begin another command: "ruf"

@@ -10,6 +10,7 @@ constexpr std::pair<List, Words Lexicon::*> kLists[] = {
     {List::kCorrections, &Lexicon::corrections},
     {List::kHedges, &Lexicon::hedges},
     {List::kNegations, &Lexicon::negations},
+    {List::kCourtesies, &Lexicon::courtesies},
     {List::kQuestionWords, &Lexicon::question_words},
     {List::kQuestionVerbs, &Lexicon::question_verbs},
     {List::kImperatives, &Lexicon::imperatives},

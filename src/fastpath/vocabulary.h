@@ -18,6 +18,7 @@ enum class List : uint8_t {
   kCorrections,
   kHedges,
   kNegations,
+  kCourtesies,
   kQuestionWords,
   kQuestionVerbs,
   kImperatives,

@@ -32,6 +32,7 @@ fastpath::Lexicon Lexicon() {
                  "irgendwie", "glaube"},
       .hedge_phrases = {"oder so", "mal sehen", "weiß nicht"},
       .negations = {"kein", "keine", "keinen", "keinem", "nicht", "nichts", "nie", "niemals"},
+      .courtesies = {"bitte", "mal", "doch"},
       .question_words = {"was", "wann", "wo", "wer", "wen", "wem", "wie", "welche", "welcher", "welches", "welchen",
                          "warum", "wieso", "weshalb", "wozu", "woran"},
       .question_verbs = {"hab", "habe", "hast", "hat", "haben", "bin", "bist", "ist", "sind", "gibt", "kannst", "kann",
@@ -92,7 +93,8 @@ fastpath::Lexicon Lexicon() {
           {"frage", {"nach"}},
       },
       .recurrence = Joined(Words{"täglich", "wöchentlich", "monatlich", "jährlich", "stündlich", "werktags", "jeden",
-                                 "jede", "jedes", "alle", "immer"}, kWeekdayAdverbs, kSeries),
+                                 "jede", "jedes", "alle", "immer", "vierzehntägig", "vierzehntäglich",
+                                 "14-tägig"}, kWeekdayAdverbs, kSeries),
       .max_words = 40,
 
       .text_leads = Joined(Words{"dass", "ob", "nicht", "bitte", "per", "auf", "über", "von", "vom", "wegen", "einem",

@@ -20,6 +20,7 @@ constexpr std::string_view kTriggers[] = {
     "nächsten", "nächste", "nächster", "nächstes", "übernächsten", "übernächste", "übernächstes",
     "letzten", "letzte", "letztes", "vergangenen", "vorigen", "kommenden", "kommende", "kommendes", "diesen", "diese", "dieses",
     "jeden", "jede", "jedes", "alle", "täglich", "taeglich", "werktags",
+    "vierzehntägig", "vierzehntäglich", "14-tägig",
     "anfang", "mitte", "ende", "monatsende", "kw", "kalenderwoche",
     "gegen", "circa", "ca", "etwa", "kurz", "halb", "viertel", "dreiviertel",
     "zeitnah", "irgendwann", "demnächst", "später", "nachher", "bald", "spätestens",

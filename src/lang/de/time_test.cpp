@@ -19,6 +19,11 @@ constexpr std::string_view kMarked[] = {
     "der Bericht ist [am 15.] fällig.",
     "trag [ca. um 7 Uhr] Joggen ein",
     "Licht aus, [wenn ich zuhause bin]",
+    "[vierzehntägig] die Blumen gießen",
+    "[jeden Monat am letzten Tag] die Miete zahlen",
+    "[in zwei Wochen am Freitag] die Blumen gießen",
+    "Steuer [jeden April] machen",
+    "Steuer [jedes Quartal] machen",
     "ruf den Mann an",
     "",
 

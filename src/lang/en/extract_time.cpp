@@ -20,9 +20,9 @@ constexpr std::string_view kTriggers[] = {
     // clang-format off
     "today", "tomorrow", "tonight", "tmrw", "yesterday", "noon", "midnight",
     "at", "on", "in", "by", "from", "until", "till", "til", "due", "around", "about", "after", "before", "between",
-    "over", "within", "starting", "last", "next", "this", "coming", "upcoming", "every", "each", "the", "a", "two",
-    "end", "first", "early", "mid", "late", "beginning", "start", "day", "week", "half", "quarter",
-    "daily", "weekly", "monthly", "weekdays", "q1", "q2", "q3", "q4",
+    "over", "within", "starting", "last", "next", "this", "coming", "upcoming", "every", "each", "the", "a", "an",
+    "two", "end", "first", "early", "mid", "late", "beginning", "start", "day", "week", "half", "quarter",
+    "daily", "weekly", "biweekly", "fortnightly", "monthly", "weekdays", "q1", "q2", "q3", "q4",
     "eod", "cob", "eow", "asap", "as", "no", "later", "soon", "sometime", "someday", "when", "once", "if",
     "christmas", "xmas", "thanksgiving", "memorial", "labor", "independence", "juneteenth", "halloween", "new",
     "easter", "good",
@@ -39,9 +39,16 @@ bool IsNoun(std::string_view word, Word kind) {
 const Expression kInDigits(
     R"(^(?:\d{1,2}(?::\d{2})?(?:am|pm|a\.m\.|p\.m\.)|\d{1,2}/\d{1,2}(?:/\d{2,4})?|\d{1,2}:\d{2})$)");
 
+std::optional<int> NumberOf(std::string_view word) {
+  if (const auto numeral = FindNumeral(word); numeral && !numeral->is_ordinal) return numeral->value;
+  const time::Token token = time::Classify(word, time::English());
+  if (token.word != Word::kNumber || !IsDigit(word.front())) return {};
+  return token.value;
+}
+
 bool IsTrigger(std::string_view word) {
+  if (Contains(kTriggers, word) || NumberOf(word)) return true;
   if (IsDigit(word.front())) return kInDigits.In(word);
-  if (Contains(kTriggers, word)) return true;
   return IsNoun(word, Word::kWeekday) || IsNoun(word, Word::kWeekdayAdverb) || IsNoun(word, Word::kMonth);
 }
 
@@ -51,7 +58,7 @@ constexpr std::string_view kNeverLast[] = {"on", "the", "a", "an", "of", "from",
 // Words of time phrases that only the rules of the translation know.
 constexpr std::string_view kOtherWords[] = {
     // clang-format off
-    ",", "at", "@", "in", "the", "a", "an", "half", "past", "oh", "am", "pm", "a.m", "p.m",
+    ",", "at", "@", "in", "now", "the", "a", "an", "half", "past", "oh", "am", "pm", "a.m", "p.m",
     "early", "mid", "late", "start", "middle", "end", "eod", "cob", "asap", "q1", "q2", "q3", "q4",
     // clang-format on
 };
@@ -87,13 +94,6 @@ constexpr std::string_view kNumberLeads[] = {
     // clang-format on
 };
 
-std::optional<int> NumberOf(std::string_view word) {
-  if (const auto numeral = FindNumeral(word); numeral && !numeral->is_ordinal) return numeral->value;
-  const time::Token token = time::Classify(word, time::English());
-  if (token.word != Word::kNumber || !IsDigit(word.front())) return {};
-  return token.value;
-}
-
 // A number before one of these is never an hour: "extend the trip by 3 days".
 constexpr std::string_view kUnits[] = {
     // clang-format off
@@ -115,12 +115,19 @@ bool IsCount(std::string_view previous, std::string_view word, std::string_view 
   return !IsNoun(previous, Word::kMonth) && !Contains(kNumberLeads, previous);
 }
 
+// A number begins a phrase such as "3 weeks from friday", but not "7 to 9 people".
+bool BeginsWithCount(std::string_view phrase) {
+  const std::string words = text::Lower(phrase);
+  const std::string_view first = std::string_view(words).substr(0, words.find(' '));
+  return NumberOf(first) && !Contains(kTriggers, first) && !words.contains(" from ");
+}
+
 }  // namespace
 
 std::optional<time::Extraction> ExtractTime(std::string_view utterance, const Time& now, core::TimeKind kind,
                                             const time::Options& options) {
   const auto parse = [&](std::string_view phrase) {
-    return MayBeTime(phrase) ? ParseTime(phrase, now, kind, options) : time::Result();
+    return MayBeTime(phrase) && !BeginsWithCount(phrase) ? ParseTime(phrase, now, kind, options) : time::Result();
   };
   return time::Extract(utterance,
                        {.is_trigger = IsTrigger, .parse = parse, .never_last = kNeverLast, .is_count = IsCount});

@@ -181,6 +181,10 @@ TEST(EnglishFastPath, TasksAndReminders) {
           {"reminder.create | person me | time tomorrow at 8 | title call Anna",
            {"Remind me tomorrow at 8 to call Anna", "Remind me to call Anna tomorrow at 8",
             "Remind me please tomorrow at 8 to call Anna"}},
+          {"reminder.create | person me | time biweekly | title water the plants",
+           {"Remind me to water the plants biweekly"}},
+          {"reminder.create | person me | time a week from tomorrow | title call Anna",
+           {"Remind me a week from tomorrow to call Anna"}},
           {"reminder.create | person me | time on Easter Monday | title call Anna",
            {"Remind me on Easter Monday to call Anna"}},
           {"reminder.create | person me | time at five to three pm | title leave",
@@ -198,6 +202,7 @@ TEST(EnglishFastPath, TasksAndReminders) {
           {"todo.create | person me | title call Anna",
            {"Remind me to call Anna", "Remind me to call Anna, thank you"}},
           {"todo.create | person me | title say thank you", {"Remind me to say thank you"}},
+          {"todo.create | person me | title not forget the milk", {"Remind me to not forget the milk"}},
           {"todo.create | title save the list", {"Task: save the list"}},
 
           {"G02", {"Task: buy milk, no wait, bread"}},
@@ -303,7 +308,9 @@ TEST(EnglishFastPath, RatherRefusesThanDoesWrong) {
           {"G02", {"Text Anna that I'll be there at eight or better nine", "Text Anna that I'm late never mind"}},
           {"G03", {"Text Anna that I'm late and turn off the lights", "Cancel my appointment and reschedule it"}},
 
-          {"G07", {"Move the meeting with Anna not to Friday", "Remind me tomorrow not to call Anna"}},
+          {"G07",
+           {"Move the meeting with Anna not to Friday", "Remind me tomorrow not to call Anna",
+            "Remind me please not to call Anna", "Remind me tomorrow please not to call Anna"}},
           {"G08", {"Cancel the meeting on Monday and Tuesday", "Remind me every day at 8 and 20 to call Anna"}},
 
           // A part of the time stands apart from the rest.

@@ -14,6 +14,7 @@ fastpath::Lexicon Lexicon() {
       .hedges = {"maybe", "perhaps", "probably", "possibly", "might", "guess", "somehow", "whatever"},
       .hedge_phrases = {"i think", "not sure", "kind of", "sort of", "or something"},
       .negations = {"not", "don't", "never", "no", "doesn't", "didn't", "won't", "can't", "nothing"},
+      .courtesies = {"please", "just"},
       .question_words = {"what", "what's", "when", "where", "who", "whom", "whose", "which", "why", "how"},
       .question_verbs = {"do", "does", "did", "is", "are", "am", "was", "were", "have", "has", "had", "can", "could",
                          "will", "would", "should", "shall", "may", "isn't", "aren't", "don't"},
@@ -45,7 +46,7 @@ fastpath::Lexicon Lexicon() {
       .dangling_ends = {"at", "on", "by", "for", "with", "to", "from", "the", "a", "an", "and", "or", "that", "of",
                         "in", "about"},
       .recurrence = Joined(Words{"daily", "weekly", "monthly", "yearly", "hourly", "every", "each", "always",
-                                 "weekdays"},
+                                 "weekdays", "biweekly", "fortnightly"},
                            kWeekdayAdverbs),
       .max_words = 40,
 
@@ -71,7 +72,7 @@ fastpath::Lexicon Lexicon() {
                      "something", "everything",
                      "my", "todo", "list"},
 
-      .noun_times = {"a", "an", "the", "daily", "weekly", "monthly", "yearly", "hourly",
+      .noun_times = {"a", "an", "the", "daily", "weekly", "biweekly", "fortnightly", "monthly", "yearly", "hourly",
                      "christmas", "xmas", "easter", "thanksgiving", "halloween", "juneteenth", "new", "nye", "black",
                      "valentine's", "valentines", "mother's", "mothers", "father's", "fathers", "president's",
                      "presidents", "veterans", "columbus", "indigenous", "independence", "labor", "memorial", "martin",

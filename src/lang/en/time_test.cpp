@@ -149,20 +149,38 @@ TEST(EnglishTime, KnowsTheHolidaysOfTheUnitedStates) {
 }
 
 TEST(EnglishTime, ReadsPeriodsAndSeries) {
-  Expect(ParseTime, TimeKind::kReminder, kThursday,
-         {
-             {"point 2026-04-01T09:00 assumption_minor D5 T2", {"next month", "in April", "early april"}},
-             {"point 2026-04-15T09:00 assumption_minor D5 T2", {"mid-April", "the middle of april"}},
-             {"point 2026-03-16T09:00 assumption_minor D6 T2", {"next week"}},
-             {"recurrence 2026-03-16T18:00 FREQ=WEEKLY;INTERVAL=2;BYDAY=MO sure Q1 US-C1",
-              {"every other monday at 6pm", "every 2 weeks on monday, 6 p.m."}},
-             {"recurrence 2026-03-16T09:00 FREQ=MONTHLY;BYDAY=1MO,3MO sure Q2 US-C1",
-              {"the 1st and 3rd Monday of every month at 9am"}},
-             {"recurrence 2026-03-27T09:00 FREQ=MONTHLY;BYDAY=-1FR assumption_minor Q2",
-              {"the last friday of the month", "every month on the last friday"}},
-             {"recurrence 2026-03-13T06:30 FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR sure Q1 US-C1", {"weekdays at 6:30am"}},
-             {"recurrence 2026-03-16T09:00 FREQ=DAILY assumption_minor Q1", {"daily starting monday"}},
-         });
+  Expect(
+      ParseTime, TimeKind::kReminder, kThursday,
+      {
+          {"point 2026-04-01T09:00 assumption_minor D5 T2", {"next month", "in April", "early april"}},
+          {"point 2026-04-15T09:00 assumption_minor D5 T2", {"mid-April", "the middle of april"}},
+          {"point 2026-03-16T09:00 assumption_minor D6 T2", {"next week"}},
+          {"recurrence 2026-03-16T18:00 FREQ=WEEKLY;INTERVAL=2;BYDAY=MO sure Q1 US-C1",
+           {"every other monday at 6pm", "every 2 weeks on monday, 6 p.m."}},
+          {"recurrence 2026-03-16T09:00 FREQ=WEEKLY;INTERVAL=2;BYDAY=MO assumption_minor Q1",
+           {"every second week on monday", "biweekly on mondays", "fortnightly on monday"}},
+          {"recurrence 2026-04-01T09:00 FREQ=MONTHLY;INTERVAL=3;BYMONTHDAY=1 assumption_minor Q2",
+           {"every 3 months on the 1st", "on the 1st every 3 months"}},
+          {"recurrence 2026-03-31T09:00 FREQ=MONTHLY;BYMONTHDAY=-1 assumption_minor Q2",
+           {"every month on the last day"}},
+          {"ambiguous | recurrence 2026-04-01T09:00 FREQ=YEARLY;BYMONTH=4;BYMONTHDAY=1 assumption_minor Q2"
+           " -- date is ambiguous",
+           {"every april"}},
+          {"ambiguous | recurrence 2026-04-01T09:00 FREQ=MONTHLY;INTERVAL=3;BYMONTHDAY=1 assumption_minor Q2"
+           " -- date is ambiguous",
+           {"every quarter"}},
+          {"point 2026-03-20T09:00 assumption_minor R3 T2", {"a week from tomorrow"}},
+          {"point 2026-03-19T17:00 sure U1 R2 US-C1", {"a week from now at 5pm"}},
+          {"point 2026-03-27T09:00 assumption_minor W7 T2", {"in two weeks on friday"}},
+          {"point 2026-04-13T09:00 assumption_minor R2 T2", {"a month from tomorrow"}},
+          {"ambiguous | point 2026-04-10T09:00 assumption_minor W7 T2 -- date is ambiguous", {"a month from friday"}},
+          {"recurrence 2026-03-16T09:00 FREQ=MONTHLY;BYDAY=1MO,3MO sure Q2 US-C1",
+           {"the 1st and 3rd Monday of every month at 9am"}},
+          {"recurrence 2026-03-27T09:00 FREQ=MONTHLY;BYDAY=-1FR assumption_minor Q2",
+           {"the last friday of the month", "every month on the last friday"}},
+          {"recurrence 2026-03-13T06:30 FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR sure Q1 US-C1", {"weekdays at 6:30am"}},
+          {"recurrence 2026-03-16T09:00 FREQ=DAILY assumption_minor Q1", {"daily starting monday"}},
+      });
   Expect(ParseTime, TimeKind::kDeadline, kThursday,
          {{"deadline 2026-03-20 assumption_minor F1 D6", {"by the end of next week", "end of next week"}}});
 }
@@ -231,6 +249,19 @@ constexpr std::string_view kMarked[] = {
     "call Bob [on 3/24 10am]",
     "dinner [on saturday from 7 to 9pm] at Luigi's",
     "[5pm] call mom",
+    "water the plants [biweekly]",
+    "mow the lawn [fortnightly]",
+    "call Bob [a week from tomorrow]",
+    "call Bob [a week from now at 5pm]",
+    "call Bob [a month from friday]",
+    "call Bob [3 days from now]",
+    "call Bob [an hour from now]",
+    "call Bob [one week from today]",
+    "invite 7 to 9 people",
+    "call Bob [in two weeks on friday]",
+    "pay the rent [every 3 months on the 1st]",
+    "pay taxes [every april]",
+    "pay taxes [every quarter]",
     "buy flowers [on Valentine’s Day]",
     "dinner [friday 7pm] with Tom",
     "send the report [by close of business friday]",

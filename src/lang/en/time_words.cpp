@@ -164,6 +164,8 @@ constexpr time::WordTable kPhrases(std::to_array<Entry>({
     {"every week", "every 1 wochen"},
     {"weekly", "every 1 wochen"},
     {"biweekly", "every 2 wochen"},
+    {"fortnightly", "every 2 wochen"},
+    {"every fortnight", "every 2 wochen"},
     {"every morning", "jeden morgen"},
     {"every evening", "jeden abend"},
     {"every night", "jeden abend"},

@@ -146,7 +146,13 @@ const Rule kRules[] = {
 
     // Days
     {{"after next "}, Pattern(R"(\b(DAY) after next\b)"), "übernächsten $1"},
-    {{"from "}, Pattern(R"(\b(a|\d+) (wochen?) from (DAY|heute)\b)"), "$3 in $1 $2"},
+    {{"from now "},
+     Pattern(R"(\b(an?|eine halbe|\d+) (minuten?|stunden?|tag(?:en)?|wochen?|monat(?:en)?|jahr(?:en)?) from now\b)"),
+     "in $1 $2"},
+    {{"from ", "after "},
+     Pattern(R"(\b(a|\d+) (tag(?:en)?|wochen?|monat(?:en)?|jahr(?:en)?) (?:from|after) )"
+             R"(((?:next |this )?(?:DAY)|heute|morgen|übermorgen)\b)"),
+     "$3 in $1 $2"},
     {{". of "}, Pattern(R"(\b(\d{1,2}\.) of (MONTH)\b)"), "$1 $2"},
     {{},
      Pattern(R"((?P<at> (?:at|around))?(?: (?P<day>\d{1,2})\.?)? (?P<month>MONTH)\b)"

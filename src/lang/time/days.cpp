@@ -23,8 +23,8 @@ ResolvedDay Undecided(std::string_view rule, std::vector<CivilDay> alternatives)
 
 // Before 05:00 a new day has begun that speakers may still call "morgen".
 ResolvedDay RelativeDay(const Resolver& resolver, const DaySpec& spec) {
-  const CivilDay& today = resolver.today;
-  if (spec.plus_weeks > 0) return Sure(today + 7 * spec.plus_weeks, "R3");
+  const CivilDay today = resolver.today + 7 * spec.plus_weeks;
+  if (spec.plus_weeks > 0 && (spec.rel == 0 || !resolver.small_hours)) return Sure(today + spec.rel, "R3");
   if (resolver.small_hours && spec.rel > 0) {
     const CivilDay literal = today + spec.rel;
     return {.date = literal - 1, .certainty = kRelevant, .rules = {"M2"}, .alternatives = {literal}};

@@ -22,6 +22,7 @@ TEST(Days, Relative) {
           {"date 2026-03-12 sure R2", {"morgen", "noch morgen", "in einem Tag"}},
           {"date 2026-03-13 sure R2", {"übermorgen", "in zwei Tagen"}},
           {"date 2026-03-25 sure R3", {"heute in zwei Wochen"}},
+          {"date 2026-03-27 sure W7", {"in zwei Wochen am Freitag"}},
           {"date 2026-03-18 assumption_minor R4", {"in acht Tagen"}},
           {"date 2026-03-19 sure R2", {"in 8 Tagen"}},
           {"date 2026-04-11 sure R2", {"in einem Monat"}},

@@ -76,6 +76,7 @@ std::string Told(const Phrase& phrase) {
     if (there) parts.push_back(text);
   };
   add_text(phrase.unsupported, "unsupported");
+  add_text(phrase.undecided, "undecided");
   add_text(phrase.special != Special::kNone, Format("special={}", static_cast<int>(phrase.special)));
   add_text(phrase.deadline, "due");
   add_text(phrase.ab, "ab");
@@ -190,7 +191,9 @@ TEST(Grammar, Days) {
              {"day=+0, to=+1", {"heute bis morgen"}},
              {"day=mon, to=+14d0m", {"Montag bis in zwei Wochen"}},
              {"nicht verstanden: \"3.\"", {"3.", "3. Stock"}},
-             {"nicht verstanden: \"in\"", {"morgen in einer Woche", "Montag in 3 Tagen"}},
+             {"day=+1 +1w", {"morgen in einer Woche"}},
+             {"day=+1d1m", {"morgen in einem Monat"}},
+             {"undecided, day=mon", {"Montag in 3 Tagen"}},
              {"nicht verstanden: \"dienstag\"", {"Montag Dienstag"}},
              {"nicht verstanden: \"3.13.\"", {"3.13."}},
              {"nicht verstanden: \"thanksgiving\"", {"Thanksgiving"}},

@@ -120,6 +120,7 @@ struct HolRelSpec {
 
 struct Phrase {
   bool unsupported = false;  // bound to a place or a state: "wenn ich zuhause bin"
+  bool undecided = false;    // names no day that everybody would take: "jeden April", "Freitag in einem Monat"
   Special special = Special::kNone;
   std::optional<DaySpec> day;
   std::optional<DaySpec> day_end;

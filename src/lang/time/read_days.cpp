@@ -139,6 +139,13 @@ bool Reader::TakeDay(size_t tokens, const DaySpec& day) {
     (phrase_.rec ? phrase_.until : first ? phrase_.day_end : first) = day;
   } else if (!first) {
     first = day;
+  } else if (phrase_.in_weeks && first->off_days > 0 && day.IsPlainWeekday()) {
+    // "in zwei Wochen am Freitag"
+    const int weeks = first->off_days / 7;
+    first = {.kind = Kind::kWeekday, .weekday = day.weekday, .modifier = Modifier::kNextWeek, .plus_weeks = weeks - 1};
+    phrase_.in_weeks = false;
+  } else if (first->kind == Kind::kOffset && day.IsPlainWeekday()) {  // "in einem Monat am Freitag"
+    phrase_.undecided = true;
   } else if (first->IsPlainWeekday() && IsPlainDate(day)) {
     // "Montag, den 3. März"
     const auto weekday = first->weekday;

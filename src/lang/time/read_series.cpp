@@ -21,10 +21,9 @@ constexpr struct SeriesForm {
     {"E wochenende", kWeekly, Tells::kWeekend},
     {"A", kWeekly},
     {"alle N tag|tage", kDaily, Tells::kInterval},
-    {"alle N woche|wochen A", kWeekly, Tells::kInterval},
-    {"alle N woche|wochen am? W", kWeekly, Tells::kInterval},
     {"alle N woche|wochen", kWeekly, Tells::kInterval},
     {"alle N monate", kMonthly, Tells::kInterval},
+    {"E woche", kWeekly},
     {"E tag", kDaily},
     {"E D", kDaily},
     {"E W", kWeekly},
@@ -36,9 +35,19 @@ constexpr struct SeriesForm {
     {"E letzten tag", kMonthly, Tells::kDayOfMonth, -1},
     {"E monatsletzten", kMonthly, Tells::kDayOfMonth, -1},
     {"E monatsersten", kMonthly, Tells::kDayOfMonth, 1},
-    {"E monat am O", kMonthly, Tells::kDayOfMonth},
     {"E monat", kMonthly},
     {"E jahr am?", kYearly, Tells::kDate},
+    {"E", kYearly, Tells::kDate},
+};
+
+// The day of a series that did not name it: "alle zwei Wochen am Montag", "jeden Monat am ersten Montag".
+constexpr SeriesForm kDays[] = {
+    {"am? W", kWeekly},
+    {"A", kWeekly},
+    {"am|den O W", kMonthly, Tells::kWhichWeekday},
+    {"am|den? letzten W", kMonthly, Tells::kWhichWeekday, -1},
+    {"am|den? letzten tag", kMonthly, Tells::kDayOfMonth, -1},
+    {"am|den O", kMonthly, Tells::kDayOfMonth},
 };
 
 // "montags, mittwochs und freitags", "jeden Montag und jeden Mittwoch"
@@ -67,7 +76,23 @@ bool Note(const SeriesForm& form, const Match& match, RecSpec& rec) {
   }
 }
 
+bool NamesDay(const RecSpec& rec) { return !rec.by_day.empty() || rec.by_month_day != 0; }
+
 }  // namespace
+
+// Gives the place behind the day.
+size_t Reader::ReadDayOfSeries(size_t k, RecSpec& rec) const {
+  if (NamesDay(rec)) return k;
+  for (const SeriesForm& form : kDays) {
+    const Match match = form.freq == rec.freq ? Find(form.words, k) : Match();
+    RecSpec with_day = rec;
+    if (!match || !Note(form, match, with_day)) continue;
+    if (match.weekday) with_day.by_day = {*match.weekday};
+    rec = std::move(with_day);
+    return k + match.length;
+  }
+  return k;
+}
 
 size_t Reader::ReadOtherDays(size_t k, std::vector<Weekday>& days) const {
   for (const Form& form : kOtherDays) {
@@ -79,8 +104,20 @@ size_t Reader::ReadOtherDays(size_t k, std::vector<Weekday>& days) const {
   return k;
 }
 
+// "jeden April", "jedes Jahr im April", "jedes Quartal": on which day?
+bool Reader::ReadUndecidedSeries() {
+  const Match yearly = Find("E jahr im");
+  const size_t k = yearly ? yearly.length : Find("E").length;
+  if (k == 0 || (!Is(k, Word::kMonth) && !Is(k, "quartal"))) return false;
+  phrase_.undecided = true;
+  phrase_.rec = Is(k, "quartal") ? RecSpec{.freq = kMonthly, .interval = 3, .by_month_day = 1}
+                                 : RecSpec{.freq = kYearly, .by_month_day = 1, .by_month = At(k).value};
+  return Take(k + 1);
+}
+
 bool Reader::ReadSeries() {
   if (phrase_.rec) return false;
+  if (ReadUndecidedSeries()) return true;
   for (const SeriesForm& form : kForms) {
     const Match match = Find(form.words);
     if (!match || (match.second != 0 && !language_.two_ordinals)) continue;
@@ -88,8 +125,12 @@ bool Reader::ReadSeries() {
     if (match.weekday) rec.by_day = {*match.weekday};
     if (!Note(form, match, rec)) continue;
 
-    size_t length = match.length;
-    if (form.freq == kWeekly && match.weekday) length = ReadOtherDays(length, rec.by_day);
+    if (rec.freq == kDaily && rec.interval % 7 == 0) {  // "alle 14 Tage am Montag"
+      rec.freq = kWeekly;
+      rec.interval /= 7;
+    }
+    size_t length = ReadDayOfSeries(match.length, rec);
+    if (rec.freq == kWeekly && !rec.by_day.empty()) length = ReadOtherDays(length, rec.by_day);
     if (form.tells == Tells::kDate) {
       const Said<DaySpec> date = DateAt(length);
       if (!date || date.value.month == 0) return false;

@@ -79,11 +79,20 @@ bool Reader::ReadOffset() {
 
 // "Montag in zwei Wochen" is one day.
 bool Reader::TakeWeeks(size_t tokens, const DaySpec& offset) {
-  if (!phrase_.day || until_ || offset.off_months != 0 || offset.off_days % 7 != 0) return false;
+  if (!phrase_.day || until_) return false;
   DaySpec& day = *phrase_.day;
-  const bool is_today = day.kind == DaySpec::Kind::kRel && day.rel == 0;
-  if ((day.kind != DaySpec::Kind::kWeekday && !is_today) || day.plus_weeks != 0) return false;
-  day.plus_weeks = offset.off_days / 7;
+  const bool from_today = day.kind == DaySpec::Kind::kRel;
+  if ((day.kind != DaySpec::Kind::kWeekday && !from_today) || day.plus_weeks != 0) return false;
+  if (offset.off_months == 0 && offset.off_days % 7 == 0) {
+    day.plus_weeks = offset.off_days / 7;
+  } else if (from_today) {  // "morgen in einem Monat"
+    const int days = day.rel;
+    day = offset;
+    day.off_days += days;
+  } else {  // "Freitag in einem Monat": which Friday?
+    day.plus_weeks = 4 * offset.off_months;
+    phrase_.undecided = true;
+  }
   return Take(tokens);
 }
 

@@ -102,6 +102,8 @@ class Reader final {
   bool TakePeriod(size_t tokens, const PeriodSpec& period);
   bool TakeClock(size_t tokens, const ClockSpec& clock);
 
+  bool ReadUndecidedSeries();
+  size_t ReadDayOfSeries(size_t k, RecSpec& rec) const;
   size_t ReadOtherDays(size_t k, std::vector<Weekday>& days) const;  // of a series; gives the place behind them
   bool TakeWeeks(size_t tokens, const DaySpec& offset);
   bool IsQuarter(size_t k) const;

@@ -1,5 +1,7 @@
 #include "lang/time/resolver.h"
 
+#include <utility>
+
 #include "lang/time/answers.h"
 #include "lang/time/calendar.h"
 #include "lang/time/periods.h"
@@ -43,11 +45,21 @@ Phrase OnEachDay(Phrase phrase) {
   return phrase;
 }
 
+// Which day it is only the speaker can tell: the likeliest is offered.
+Result Offered(const Resolver& resolver, Phrase phrase) {
+  phrase.undecided = false;
+  Result likeliest = Dispatch(resolver, phrase);
+  if (!likeliest.HasValue()) return likeliest;
+  likeliest.alternatives.clear();
+  return AmbiguousOf("Datum nicht eindeutig", "", {std::move(likeliest)});
+}
+
 // The first part of the phrase that is there decides.
 Result Dispatch(const Resolver& resolver, const Phrase& phrase) {
   if (phrase.unsupported) {
     return Graded(NotUnderstood("orts- oder zustandsbezogener Auslöser wird nicht unterstützt"), kUnsupported, {"Z1"});
   }
+  if (phrase.undecided) return Offered(resolver, phrase);
   if (phrase.special != Special::kNone) return SpecialWord(resolver, phrase);
   if (phrase.event) {
     const bool names_day = phrase.day || phrase.period || phrase.rec;

@@ -138,6 +138,18 @@ std::expected<Bounds, Result> ReadBounds(const Resolver& resolver, const Phrase&
   return bounds;
 }
 
+// "Am Montag jede zweite Woche" names the day of the series. False when the series has none such.
+bool AddDay(const DaySpec& day, RecSpec& series) {
+  if (!series.by_day.empty() || series.by_month_day != 0) return false;
+  if (series.freq == Freq::kWeekly && day.IsPlainWeekday()) {
+    series.by_day = {*day.weekday};
+    return true;
+  }
+  if (series.freq != Freq::kMonthly || day.kind != DaySpec::Kind::kDate || day.month != 0 || day.weekday) return false;
+  series.by_month_day = day.day;
+  return true;
+}
+
 // The time of day of a series: one hour, or two between which the phrase leaves the choice, the likelier first. It does
 // not hang on the hour at which somebody speaks: "jeden Tag um 9" is the morning's also at ten.
 struct Hours {
@@ -213,6 +225,16 @@ Result Choose(const Resolver& resolver, std::vector<Result> found, const Hours& 
 Result Recurrence(const Resolver& resolver, const Phrase& phrase) {
   const auto bounds = ReadBounds(resolver, phrase);
   if (!bounds) return bounds.error();
+  if (phrase.day && !IsDayTheEnd(phrase) && !phrase.ab && !bounds->end) {
+    Phrase completed = phrase;
+    if (AddDay(*phrase.day, *completed.rec)) {
+      completed.day.reset();
+    } else {  // "alle drei Monate am Mittwoch"
+      completed.ab = true;
+      completed.undecided = true;
+    }
+    return resolver.Resolve(completed);
+  }
   const Hours time = ReadHours(resolver, phrase);
   Result result = Choose(resolver, ReadSeries(resolver, phrase, *bounds, time), time);
   Worsen(result, bounds->certainty);

@@ -385,6 +385,8 @@ class Listener final {
       if (filling.empty()) filling = words::Filling(request_.text, slot, *language_.words);
       constexpr size_t kLongestName = 3;  // in words
       if (slot == "person" && text::Words(filling).size() > kLongestName) return std::nullopt;
+      const bool is_place = slot == "area" || slot == "target";
+      if (is_place && !MayBePlace(road_, Waiting(), slot, filling)) return std::nullopt;  // "Kauf Milch ein"
     }
     return filling.empty() ? std::nullopt : std::optional(With(slot, filling));
   }

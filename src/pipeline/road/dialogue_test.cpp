@@ -15,7 +15,7 @@ namespace {
 const std::map<std::string_view, std::string_view> kTranslations = {
     {"Schreib ihr", "message.send | text bin da"},    {"Der Timer kann weg", "clock.cancel"},
     {"Im Bad ist es dunkel", "light.set | area Bad"}, {"Die Lampe blendet", "light.set"},
-    {"Sag mir nachher Bescheid", "clock.timer"},
+    {"Sag mir nachher Bescheid", "clock.timer"},      {"Hier ist es dunkel", "light.set | mode dunkel"},
 };
 
 Result<core::Understanding> Translate(const Context&, const core::Inquiry& inquiry) {
@@ -72,6 +72,7 @@ class Asking final : public Domain {
                            .choices = {{"Timer über 10 Minuten", "1"}, {"Timer über 25 Minuten", "2"}},
                            .text = "Welchen?"});
     }
+    if (chosen.empty() && command.Said("mode") == "dunkel") return Ask(command, {.slot = "area"});
     if (chosen.empty()) {
       return Ask(command, {.slot = "entity", .choices = {{"Tischlampe", "1"}, {"Stehlampe", "2"}}, .text = "Welche?"});
     }
@@ -230,7 +231,9 @@ TEST(Dialogue, AnswersACommand) {
         {"10 Uhr", "event.create done: Termin am Samstag um 10 Uhr eingetragen."},
         {"Termin beim Friseur", kWhen},
         {"später", kWhen},
-        {"um 18 Uhr", "event.create done: Termin heute um 18 Uhr eingetragen."}}},
+        {"um 18 Uhr", "event.create done: Termin heute um 18 Uhr eingetragen."},
+        {"Termin morgen Friseur", kWhichHour},
+        {"morgen um 3", "event.create done: Termin morgen um 15 Uhr eingetragen."}}},
       {"what is no time is a new request",
        {{"Termin beim Friseur", kWhen},
         {"Mach es gemütlich", "inbox inbox, event.create clarify: Hab ich in den Eingangskorb gelegt. Wann?"},
@@ -257,6 +260,10 @@ TEST(Dialogue, AnswersACommand) {
         {"Die zweite Rate", "todo.complete done: Abgehakt."},
         {"Was steht auf meiner To-do-Liste?",
          "query.todos done: Du hast 2 offene To-dos. Als Nächstes: „Erste Rate zahlen“ und „Vierte Rate zahlen“."}}},
+      {"what names no room is a new request",
+       {{"Hier ist es dunkel", "light.set clarify: In welchem Raum?"},
+        {"Kauf Milch ein", "inbox inbox, light.set clarify: Hab ich in den Eingangskorb gelegt. In welchem Raum?"},
+        {"Im Hobbyraum", "light.set done: Im Hobbyraum"}}},
       {"a room may be told in two parts",
        {{"Im Bad ist es dunkel", "light.set clarify: Welches?"}, {"im Keller", "light.set done: Bad im Keller"}}},
   };

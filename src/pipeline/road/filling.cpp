@@ -7,9 +7,11 @@
 #include <utility>
 #include <vector>
 
+#include "base/expression.h"
 #include "base/text.h"
 #include "lang/time/durations.h"
 #include "pipeline/words/answer.h"
+#include "pipeline/words/sentence.h"
 #include "pipeline/words/slots.h"
 
 namespace kesp::pipeline {
@@ -64,6 +66,16 @@ std::string DayIn(const Command& command, std::string_view phrase) {
   return "";
 }
 
+// "um 3" of "morgen um 3" when the day was "morgen" before. Said twice, the second would be the time of day.
+std::string_view BehindDay(std::string_view answer, std::string_view day) {
+  const std::vector<std::string_view> known = text::Words(day);
+  for (const std::string_view word : text::Words(answer)) {
+    const auto is_word = [word](std::string_view other) { return text::EqualIgnoringCase(word, other); };
+    if (std::ranges::none_of(known, is_word)) return answer.substr(static_cast<size_t>(word.data() - answer.data()));
+  }
+  return answer;
+}
+
 }  // namespace
 
 std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is_request) {
@@ -81,9 +93,10 @@ std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is
   }
   std::string before = waiting.Said("time");
   if (before.empty()) before = utterance.substr(0, utterance.size() - words::Corrected(utterance).size());
-  for (const std::string& kept : {before, DayIn(waiting, before)}) {
+  const std::string day = DayIn(waiting, before);
+  for (const std::string& kept : {before, day}) {
     if (kept.empty()) continue;
-    std::string both = Format("{} {}", kept, answer);
+    std::string both = Format("{} {}", kept, BehindDay(answer, day));
     const core::TimeValue first = Resolve(waiting, kept);
     const core::TimeValue whole = Resolve(waiting, both);
     const bool is_new = whole.start != first.start || whole.date != first.date || whole.certainty != first.certainty;
@@ -134,6 +147,17 @@ std::string AreaFrom(const Road& road, const Command& waiting, std::string_view 
     if (is_known && (found->candidates.empty() || found->candidate_slot == "target")) return area;
   }
   return "";
+}
+
+bool MayBePlace(const Road& road, const Command& waiting, const std::string& slot, const std::string& name) {
+  core::Intent intent = waiting.intent;
+  intent.spans[slot] = name;
+  const std::optional<core::DeviceValue> found = road.parts().DevicesOf(intent, waiting.request());
+  if (found && found->error.empty()) return true;
+  static const Expression kName(
+      R"((?i)^(?:\S+|(?:(?:im|in|am|an|auf|beim|bei|on|at|the|der|die|den|dem|meine?[mnr]?|unsere?[mnr]?|my|our)\s+)+)"
+      R"((?:\S+\s+)?\S+|\S+\s+(?:\pL*(?:raum|zimmer|licht|lampe)|room|lights?|lamp|oben|unten|upstairs|downstairs))$)");
+  return kName.Find(name) && !words::IsSmallTalk(name, 0);
 }
 
 std::string NameFrom(const Road& road, const Command& waiting, std::string_view utterance) {

@@ -30,6 +30,9 @@ std::string LengthFrom(const Command& waiting, std::string_view utterance, bool 
 // several devices there is meant is still to be asked.
 std::string AreaFrom(const Road& road, const Command& waiting, std::string_view utterance);
 
+// Whether this can be what the slot "area" or "target" asks for. The home need not know it: "Im Hobbyraum".
+bool MayBePlace(const Road& road, const Command& waiting, const std::string& slot, const std::string& name);
+
 // The name of somebody the directory knows, whoever else was asked about: "Nein, Anna". Of a mail also of anybody else:
 // "Nein, an Tom".
 std::string NameFrom(const Road& road, const Command& waiting, std::string_view utterance);
