@@ -67,6 +67,8 @@ Result<> PhraseCache::Put(std::string_view voice, std::string_view text, const P
   const auto turn = writing_.Lock({}, name);
   TRY(file::Replace(Path(name), phrase.type + "\n" + phrase.sound));
   const std::unique_lock lock(mutex_);
+  std::error_code ignored;
+  if (!fs::exists(Path(name), ignored)) return {};  // it has made room for another one already
   Load();
   Entry& entry = (*entries_)[name];
   size_ -= entry.size;

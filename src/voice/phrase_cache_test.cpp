@@ -119,7 +119,9 @@ TEST_F(Phrases, AreWholeWhoeverStoresThemAtOnce) {
     });
   }
   devices.clear();
-  EXPECT_EQ(Files().size(), 3);
+  EXPECT_LE(Files().size(), 3);  // one may have made room while it was stored
+  EXPECT_TRUE(cache.Put("v", "Gern.", {"audio/wav", std::string(30'000, 'x')}));
+  EXPECT_TRUE(cache.Get("v", "Gern."));
 }
 
 }  // namespace
