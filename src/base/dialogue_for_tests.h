@@ -14,6 +14,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/process_for_tests.h"
+
 namespace kesp {
 
 class DialogueForTests final {
@@ -70,13 +72,6 @@ class DialogueForTests final {
   }
 
  private:
-  static std::vector<char*> Words(std::vector<std::string>& texts) {
-    std::vector<char*> words;
-    for (std::string& text : texts) words.push_back(text.data());
-    words.push_back(nullptr);
-    return words;
-  }
-
   pid_t process_ = 0;  // 0 once it has ended
   int status_ = 0;
   std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream_{nullptr, std::fclose};

@@ -20,6 +20,14 @@
 
 namespace kesp {
 
+// The texts as a new program takes its arguments and settings; they outlive it.
+inline std::vector<char*> Words(std::vector<std::string>& texts) {
+  std::vector<char*> words;
+  for (std::string& text : texts) words.push_back(text.data());
+  words.push_back(nullptr);
+  return words;
+}
+
 class ProcessForTests final {
  public:
   // The program's path, the words that follow its name, and settings such as "KESP_DATA_DIR=/tmp/data". Nobody else's
@@ -81,13 +89,6 @@ class ProcessForTests final {
   const TempFolder& folder() const { return folder_; }  // its home, and that of temporary files
 
  private:
-  static std::vector<char*> Words(std::vector<std::string>& texts) {
-    std::vector<char*> words;
-    for (std::string& text : texts) words.push_back(text.data());
-    words.push_back(nullptr);
-    return words;
-  }
-
   const TempFolder folder_;
   const std::string log_ = folder_.Path("log");
   const std::string program_;

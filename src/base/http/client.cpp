@@ -194,6 +194,7 @@ void SetMethod(CURL* easy, const Request& request) {
 std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& options, bool direct) {
   auto transfer = std::make_shared<Transfer>();
   transfer->request = std::move(request);
+  if (transfer->request.pieces) transfer->request.once = true;  // nobody can give them again
   transfer->follow_redirects = options.follow_redirects && !transfer->request.once;
   transfer->lines = ToLines(transfer->request);
   transfer->easy.reset(curl_easy_init());  // the first one initialises libcurl, safely from any thread
@@ -209,9 +210,7 @@ std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& option
   curl_easy_setopt(easy, CURLOPT_URL, transfer->request.url.c_str());
   curl_easy_setopt(easy, CURLOPT_HTTPHEADER, transfer->lines.get());
   curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);  // a call never waits for another's reader
-  if (transfer->request.once || transfer->request.pieces) {
-    curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);  // a used one that breaks is replaced
-  }
+  if (transfer->request.once) curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);  // a used one that breaks is replaced
   if (direct) curl_easy_setopt(easy, CURLOPT_PROXY, "");
   curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, transfer->follow_redirects ? 1L : 0L);
