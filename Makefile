@@ -5,6 +5,8 @@ ARGS ?=
 
 export CCACHE_BASEDIR := $(CURDIR)
 export CCACHE_NOHASHDIR := 1
+export CCACHE_PCH_EXTSUM := 1
+export CCACHE_SLOPPINESS := pch_defines,time_macros
 
 # For whoever comes for the first time: kesp with the example devices, for this machine alone.
 SERVE = KESP_DATA_DIR=$${KESP_DATA_DIR:-build/data} build/release/kesp serve -insecure-example-tokens
