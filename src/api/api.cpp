@@ -11,6 +11,7 @@
 #include "api/text.h"
 #include "api/timers.h"
 #include "base/contains.h"
+#include "base/http/address.h"
 #include "base/log.h"
 #include "base/text.h"
 
@@ -54,6 +55,16 @@ std::string_view TokenOf(const http::Incoming& request) {
   const std::string_view token = BearerToken(request);
   const bool is_input = request.method == "POST" && request.Path().starts_with("/v1/input/");
   return token.empty() && is_input ? request.Query("token") : token;
+}
+
+// Whether a browser asks for a page of another site. Its name may have been led to this machine, so that it passes for
+// ours: that takes a name of the public internet.
+bool IsOfAnotherSite(const http::Incoming& request) {
+  const std::string host(Find(request.headers, "Host"));
+  const std::string_view origin = Find(request.headers, "Origin");
+  const std::string name = host.substr(0, host.rfind(':'));
+  const bool is_public = name.contains('.') && http::NormalIp(name).empty();
+  return is_public || (!origin.empty() && !origin.ends_with("://" + host));
 }
 
 void Finish(const http::Incoming& request, const Answer& answer, http::Reply& reply) {
@@ -109,8 +120,12 @@ void Api::Serve(const Context& ctx, http::Incoming& request, http::Reply& reply)
 }
 
 Result<const Device*> Api::Admit(const Route& route, const http::Incoming& request) const {
-  const Device* device = tokens_.Find(TokenOf(request));
+  const std::string_view token = TokenOf(request);
+  const Device* device = tokens_.Find(token);
   if (device == nullptr) return Refuse(401, "unauthorized");
+  if (IsExampleToken(token) && IsOfAnotherSite(request)) {  // which knows it, like everybody
+    return Refuse(403, "pages of other sites may not use the public example tokens");
+  }
   if (device->test_only && !components_.test) return Refuse(403, "this token is only valid in test mode (/test/…)");
   if (!device->Has(route.scope)) return Refuse(403, "this token lacks the scope " + std::string(route.scope));
   return device;

@@ -28,6 +28,7 @@ inline Devices DevicesForTests() {
            {.name = "mute", .mode = core::mode::kInteractive, .connector = "browser", .scopes = {{}}},
            {.name = "owner", .mode = core::mode::kInteractive, .scopes = {{scope::kAdmin}}},
            {.name = "tester", .mode = core::mode::kInteractive, .test_only = true},
+           {.name = "change-me", .mode = core::mode::kInteractive},
        }) {
     const std::string token = device.name;
     devices.emplace(token, std::move(device));

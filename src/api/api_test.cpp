@@ -67,6 +67,35 @@ TEST(Api, LetsInWhoHasTheRight) {
   EXPECT_NE(api.Call("", lenient).status, 401);
 }
 
+// Who tries kesp with the example devices has other pages open.
+TEST(Api, KeepsPublicTokensFromPagesOfOtherSites) {
+  const ApiForTests api;
+  const std::string own = api.Url("").substr(7);  // without "http://"
+  const struct {
+    std::string host, origin;
+    bool may;
+  } cases[] = {
+      {own, "", true},
+      {own, "http://" + own, true},
+      {own, "https://evil.example", false},
+      {own, "http://127.0.0.1:1", false},
+      {own, "null", false},
+      {"evil.example:8740", "", false},
+      {"evil.example:8740", "http://evil.example:8740", false},
+      {"evil.example", "", false},
+      {"localhost:8740", "http://localhost:8740", true},
+      {"[::1]:8740", "http://[::1]:8740", true},
+      {"attic:8740", "http://attic:8740", true},
+  };
+  for (const auto& [host, origin, may] : cases) {
+    http::Headers headers = {{"Host", host}};
+    if (!origin.empty()) headers.push_back({"Origin", origin});
+    EXPECT_EQ(api.Call("change-me", {.url = "/v1/cards", .headers = headers}).status, may ? 200 : 403)
+        << host << origin;
+    EXPECT_EQ(api.Call("kitchen", {.url = "/v1/cards", .headers = headers}).status, 200) << host << origin;
+  }
+}
+
 TEST(Api, TellsDetailsToThoseWhoReadEverything) {
   const ApiForTests api([](Components& components) {
     components.targets = {{"note.create", "journal"}};

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -66,6 +67,34 @@ icalrecurrencetype Parse(std::string_view rule) {
   return parsed;
 }
 
+// How many times a day the rule names.
+size_t TimesADay(const icalrecurrencetype& rule) {
+  const auto count = [](const auto& members) {
+    const auto* const end = std::ranges::find(members, ICAL_RECURRENCE_ARRAY_MAX);
+    return std::max<size_t>(static_cast<size_t>(end - std::begin(members)), 1);
+  };
+  return count(rule.by_hour) * count(rule.by_minute) * count(rule.by_second);
+}
+
+// Whether the library may search for hours: it tries every time of every day until one fits, and nothing stops it.
+bool MayTakeHours(const icalrecurrencetype& rule) {
+  constexpr size_t kMostTimes = 24;
+  const bool is_of_hours = rule.freq == ICAL_SECONDLY_RECURRENCE || rule.freq == ICAL_MINUTELY_RECURRENCE ||
+                           rule.freq == ICAL_HOURLY_RECURRENCE;
+  const size_t times = TimesADay(rule);
+  return is_of_hours || times > kMostTimes || (times > 1 && rule.by_set_pos[0] != ICAL_RECURRENCE_ARRAY_MAX);
+}
+
+// Whether there is any day that fits a rule with several times on each: 30 February is soon looked for once.
+bool HasDays(icalrecurrencetype rule, const CivilSecond& first) {
+  if (TimesADay(rule) == 1) return true;
+  for (const std::span<short> members : {std::span<short>(rule.by_hour), {rule.by_minute}, {rule.by_second}}) {
+    std::ranges::fill(members, ICAL_RECURRENCE_ARRAY_MAX);  // the library puts one time in front of what is there
+  }
+  const Iterator iterator(icalrecur_iterator_new(rule, ToLibrary(first)));
+  return iterator && !icaltime_is_null_time(icalrecur_iterator_next(iterator.get()));
+}
+
 // The library takes a lone Sunday for the first day of its week, which begins on Monday. From a Sunday on it is right.
 CivilSecond Begin(const icalrecurrencetype& rule, const CivilSecond& first) {
   const bool is_lone_sunday = rule.freq == ICAL_WEEKLY_RECURRENCE && rule.week_start == ICAL_MONDAY_WEEKDAY &&
@@ -90,7 +119,8 @@ std::optional<Time> NextOccurrence(std::string_view rule, const Time& first, con
 bool EachOccurrence(std::string_view rule, const CivilSecond& first, const Clock& clock, const Time& from,
                     const std::function<bool(const Time&)>& take) {
   icalrecurrencetype parsed = Parse(rule);
-  if (parsed.freq == ICAL_NO_RECURRENCE) return false;
+  if (parsed.freq == ICAL_NO_RECURRENCE || MayTakeHours(parsed)) return false;
+  if (!HasDays(parsed, first)) return true;
   const Time end = EndOf(std::exchange(parsed.until, icaltime_null_time()), clock);
 
   const Iterator iterator(icalrecur_iterator_new(parsed, ToLibrary(Begin(parsed, first))));

@@ -45,6 +45,13 @@ TEST(Recurrence, FindsTheNextTime) {
       {"the 31st is rare", "FREQ=MONTHLY;BYMONTHDAY=31", "2026-01-31T09:00", "2026-01-31T09:00", "2026-03-31T09:00"},
       {"the last Friday", "FREQ=MONTHLY;BYDAY=-1FR", "2026-01-30T09:00", "2026-02-01T09:00", "2026-02-27T09:00"},
       {"never", "FREQ=YEARLY;BYMONTH=2;BYMONTHDAY=30", "2026-01-30T09:00", "2026-02-01T09:00", ""},
+      {"three times a day", "FREQ=DAILY;BYHOUR=8,12,16", "2026-03-02T08:00", "2026-03-03T12:00", "2026-03-03T16:00"},
+      // Whose search would take hours.
+      {"each second of never", "FREQ=SECONDLY;BYMONTH=2;BYMONTHDAY=30", "2026-01-30T09:00", "2026-02-01T09:00", ""},
+      {"often on a day that never comes", "FREQ=DAILY;BYMONTH=2;BYMONTHDAY=30;BYHOUR=1,2,3,4,5,6;BYMINUTE=0,15,30,45",
+       "2026-01-30T09:00", "2026-02-01T09:00", ""},
+      {"each minute of a rare day", "FREQ=DAILY;BYMONTH=2;BYMONTHDAY=29;BYHOUR=1,2,3,4,5;BYMINUTE=0,1,2,3,4,5,6,7,8,9",
+       "2026-01-30T09:00", "2026-02-01T09:00", ""},
       {"members that say nothing", "RSCALE=GREGORIAN;INTERVAL=0;X-DAYS=2;FREQ=DAILY", "2026-03-02T07:30",
        "2026-03-02T07:30", "2026-03-03T07:30"},
       {"no rule", "every day", "2026-01-30T09:00", "2026-02-01T09:00", ""},

@@ -6,6 +6,7 @@
 #include <array>
 #include <charconv>
 #include <utility>
+#include <vector>
 
 #include "base/text.h"
 
@@ -71,6 +72,20 @@ bool Network::Contains(std::string_view address) const {
   const size_t whole = bits_ / 8;
   if (other.compare(0, whole, bytes_, 0, whole) != 0) return false;
   return bits_ % 8 == 0 || ((other[whole] ^ bytes_[whole]) & 0xFF) >> (8 - bits_ % 8) == 0;
+}
+
+Reach ReachOf(std::string_view ip) {
+  static const std::vector<Network> house = [] {
+    std::vector<Network> networks;
+    for (const char* const network : {"0.0.0.0/8", "10.0.0.0/8", "100.64.0.0/10", "169.254.0.0/16", "172.16.0.0/12",
+                                      "192.168.0.0/16", "::", "fc00::/7", "fe80::/10"}) {
+      networks.push_back(Network::Parse(network).value());
+    }
+    return networks;
+  }();
+  if (IsThisMachine(ip)) return Reach::kThisMachine;
+  const bool is_near = std::ranges::any_of(house, [ip](const Network& network) { return network.Contains(ip); });
+  return is_near ? Reach::kHouse : Reach::kWorld;
 }
 
 }  // namespace kesp::http

@@ -39,4 +39,8 @@ class Network final {
   size_t bits_;
 };
 
+// Who may be found at an IP address, the nearest first.
+enum class Reach { kThisMachine, kHouse, kWorld };
+Reach ReachOf(std::string_view ip);
+
 }  // namespace kesp::http

@@ -46,6 +46,16 @@ TEST(Address, IsWrittenOneWay) {
   EXPECT_EQ(NormalIp(std::string_view("10.0.0.1\0", 9)), "");
 }
 
+TEST(Address, TellsTheHouseFromTheWorld) {
+  for (const char* ip : {"127.0.0.1", "127.9.9.9", "::1"}) EXPECT_EQ(ReachOf(ip), Reach::kThisMachine) << ip;
+  for (const char* ip : {"10.1.2.3", "172.31.0.1", "192.168.0.1", "169.254.1.1", "100.64.0.1", "fd12::1", "fe80::1"}) {
+    EXPECT_EQ(ReachOf(ip), Reach::kHouse) << ip;
+  }
+  for (const char* ip : {"172.32.0.1", "192.169.0.1", "203.0.113.7", "2001:db8::1"}) {
+    EXPECT_EQ(ReachOf(ip), Reach::kWorld) << ip;
+  }
+}
+
 TEST(Address, KeepsSecretsOnThisMachineOrOverTls) {
   for (const char* url : {"https://example.org", "http://localhost", "http://LocalHost:8123/api", "http://127.0.0.1:1",
                           "http://127.1.2.3/", "http://[::1]:8123", "http://[0:0::1]", "http://user@localhost/"}) {

@@ -39,6 +39,7 @@ using Url = std::unique_ptr<CURLU, Free<curl_url_cleanup>>;
 struct Transfer {
   Request request;
   bool follow_redirects = false;
+  std::optional<Reach> reach;                  // of the server that was asked first
   Lines lines;                                 // the request's headers
   std::array<char, CURL_ERROR_SIZE> reason{};  // in libcurl's words
   bool headed = false;                         // the header that began last is there to its end
@@ -114,6 +115,15 @@ size_t OnUpload(char* into, size_t, size_t size, void* user) {
   return count;
 }
 
+// Knows the server that is about to be asked. One out there must not send us to ask something of the house, such as a
+// door opener that obeys whoever reaches it.
+int OnServer(void* user, char* ip, char*, int, int) {
+  auto& transfer = *static_cast<Transfer*>(user);
+  const Reach reach = ReachOf(ip);
+  if (!transfer.reach) transfer.reach = reach;
+  return reach < *transfer.reach ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
+}
+
 // A child process that inherits a connection would keep it open after we have closed it.
 curl_socket_t OpenSocket(void*, curlsocktype, curl_sockaddr* address) {
   return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
@@ -128,6 +138,7 @@ Error FailureOf(CURLcode code, const char* reason) {
     case CURLE_SSL_CACERT_BADFILE:
     case CURLE_PEER_FAILED_VERIFICATION:
       return Error(*reason != '\0' ? reason : curl_easy_strerror(code), NotConnected());
+    case CURLE_ABORTED_BY_CALLBACK: return Error("redirected into the house", ConnectionFailed());
     default:  // its reason may hold an address, or a proxy's password
       return Error(curl_easy_strerror(code), ConnectionFailed());
   }
@@ -216,6 +227,8 @@ std::shared_ptr<Transfer> Prepare(Request request, const Client::Options& option
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, transfer->follow_redirects ? 1L : 0L);
   curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
   curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(easy, CURLOPT_PREREQFUNCTION, OnServer);
+  curl_easy_setopt(easy, CURLOPT_PREREQDATA, transfer.get());
 
   curl_easy_setopt(easy, CURLOPT_SSLVERSION, CURL_SSLVERSION_TLSv1_2);
   curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);  // whose authorities would count beside those of the file

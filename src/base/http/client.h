@@ -72,7 +72,7 @@ class Client final {
     Duration limit = std::chrono::seconds(30);  // of each call; none when zero, for one that waits on purpose
     size_t cap = 16 << 20;                      // bytes of a body that Fetch takes
     std::string authorities = {};               // PEM file of those whose certificates count; the system's when empty
-    bool follow_redirects = false;              // with all headers, but to a new host without Authorization and Cookie
+    bool follow_redirects = false;  // without Authorization and Cookie to a new host; never from outside into the house
   };
 
   Client();

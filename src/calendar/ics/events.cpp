@@ -121,13 +121,6 @@ Duration ReadDuration(std::string_view text) {
   return span;
 }
 
-// Series of hours and less count as their start alone.
-bool IsFollowed(std::string_view rule) {
-  static constexpr const char* kTooOften[] = {"=hourly", "=minutely", "=secondly"};
-  const std::string lower = text::Lower(rule);
-  return std::ranges::none_of(kTooOften, [&lower](const char* frequency) { return lower.contains(frequency); });
-}
-
 size_t SizeOf(const core::Event& event) {
   size_t size = sizeof event + event.title.size() + event.location.size();
   for (const std::string& attendee : event.attendees) size += sizeof attendee + attendee.size();
@@ -203,9 +196,8 @@ class Expansion final {
       return times.size() * sizeof(core::Event) <= room_ && ctx_.Alive();
     };
     const std::string_view rule = text::Trim(entry.rule.value);
-    const bool is_series =
-        !rule.empty() && IsFollowed(rule) && EachOccurrence(rule, start.reading, *start.clock, from, take);
-    if (!is_series) take(start.ToTime());
+    const bool is_series = !rule.empty() && EachOccurrence(rule, start.reading, *start.clock, from, take);
+    if (!is_series) take(start.ToTime());  // so is one of hours and less
     for (const Time& time : Listed(entry.further)) take(time);
     if (times.empty()) return times;
 

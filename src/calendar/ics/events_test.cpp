@@ -317,7 +317,7 @@ TEST_F(CalendarText, TellsWhatTakesPlace) {
   }
 }
 
-// A rule may search the centuries for a day that never comes, or name every second of the year.
+// A rule may search the centuries for a day that never comes, or name every hour of the year.
 TEST_F(CalendarText, StopsWhatWouldNeverEnd) {
   std::string searches = "BEGIN:VCALENDAR\n";
   for (int i = 0; i < 1000; ++i) {
@@ -326,11 +326,11 @@ TEST_F(CalendarText, StopsWhatWouldNeverEnd) {
   const Result<std::vector<core::Event>> never = Read(searches, Context().Within(10ms));
   EXPECT_TRUE(!never && never.error().Is<DeadlinePassed>());
 
-  std::string each = "0";
-  for (int i = 1; i < 60; ++i) each += Format(",{}", i);
-  EXPECT_THAT(Show(Read(Format("BEGIN:VCALENDAR\nBEGIN:VEVENT\nDTSTART:20260501T000000\n"
-                               "RRULE:FREQ=DAILY;BYHOUR=0,1,2,3,4,5,6,7,8,9;BYMINUTE={0};BYSECOND={0}\nEND:VEVENT\n",
-                               each))),
+  std::string hours = "0";
+  for (int i = 1; i < 24; ++i) hours += Format(",{}", i);
+  EXPECT_THAT(Show(Read(Format("BEGIN:VCALENDAR\nBEGIN:VEVENT\nDTSTART:20260501T000000\nRRULE:FREQ=DAILY;BYHOUR={}\n"
+                               "SUMMARY:{}\nEND:VEVENT\n",
+                               hours, std::string(100'000, 'x')))),
               ElementsAre("ics: too many events"));
 }
 
