@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "base/expression.h"
-#include "base/file.h"
 #include "base/json_fields.h"
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "messaging/names.h"
 
@@ -57,7 +56,7 @@ Result<> Prepare(ChannelsFile& file) {
   for (auto& [name, channel] : file.channels) {
     TRY(Check(name, channel));
     const bool is_new = channels.insert_or_assign(messaging::Canon(name), std::move(channel)).second;
-    if (!is_new) log::Warn("channels: a channel stands twice; what it has last counts", {{"name", name}});
+    if (!is_new) WarnOfSettings("channels: a channel stands twice; what it has last counts", {{"name", name}});
   }
   file.channels = std::move(channels);
   for (auto& [person, channel] : file.usual) channel = messaging::Canon(channel);
@@ -103,9 +102,8 @@ std::string Fenced(std::string_view message) {
 }  // namespace
 
 Result<ChannelsFile> ChannelsFile::Load(const std::string& path) {
-  const std::string text = TRY(Wrap("channels", file::Read(path)));
-  ChannelsFile file = TRY(Wrap("channels", json::Read<ChannelsFile>(text)));
-  TRY(Wrap("channels", Prepare(file)));
+  ChannelsFile file = TRY(ReadSettings<ChannelsFile>(path));
+  TRY(Prepare(file));
   return file;
 }
 

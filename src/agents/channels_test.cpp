@@ -22,12 +22,12 @@ Result<ChannelsFile> Load(std::string_view text) {
 
 TEST(Channels, SayWhatIsWrongWithTheirFile) {
   const std::pair<std::string_view, std::string_view> files[] = {
-      {R"({"channels": {"Signal": {}}})", R"(channels: "Signal" has no agent)"},
+      {R"({"channels": {"Signal": {}}})", R"("Signal" has no agent)"},
       {R"({"channels": {"Signal": {"agent": "zededa", "instruction": "an {name}"}}})",
-       R"(channels: instruction of "Signal" must contain {text} or {text_json})"},
-      {R"({"min_level": "SV"})", R"(channels: min_level "SV" (want S, V, J or E))"},
-      {R"({"deadlines": {"message": 45}})", "channels: deadlines.message"},
-      {"{", "channels: "},
+       R"(instruction of "Signal" must contain {text} or {text_json})"},
+      {R"({"min_level": "SV"})", R"(min_level "SV" (want S, V, J or E))"},
+      {R"({"deadlines": {"message": 45}})", "deadlines.message"},
+      {"{", "invalid JSON"},
   };
   for (const auto& [file, error] : files) EXPECT_THAT(Load(file).error().text(), testing::StartsWith(error));
   log::Capture log;

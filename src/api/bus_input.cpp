@@ -55,16 +55,16 @@ std::string ReplyOf(const Result<core::Card>& card) {
 }  // namespace
 
 Result<std::vector<Device>> ParseBusDevices(std::string_view file) {
-  File read = TRY(Wrap("devices", json::Read<File>(file)));
+  File read = TRY(json::Read<File>(file));
   std::vector<Device> devices;
   for (auto& [name, device] : read.nats) {
     const std::string_view mode = device.mode;
     if (!mode.empty() && mode != core::mode::kOneWay && mode != core::mode::kInteractive) {
-      return Error(Format("devices: nats device {} has mode {}; use \"one-way\" or \"interactive\"", text::Quote(name),
+      return Error(Format("nats device {} has mode {}; use \"one-way\" or \"interactive\"", text::Quote(name),
                           text::Quote(mode)));
     }
     if (name.find_first_of(" *>") != std::string::npos) {
-      return Error(Format("devices: nats device {}: use a name without blanks, \"*\" and \">\"", text::Quote(name)));
+      return Error(Format("nats device {}: use a name without blanks, \"*\" and \">\"", text::Quote(name)));
     }
     device.name = Format("{}:{}", kConnector, name);
     device.connector = kConnector;

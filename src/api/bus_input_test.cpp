@@ -126,10 +126,9 @@ TEST_F(BusInputTest, WhatHasBegunIsAnsweredBeforeTheEnd) {
 TEST(BusDevices, FaultsOfTheFileAreNamed) {
   EXPECT_TRUE(ParseBusDevices(R"({"devices": {}})").value().empty());
   const std::pair<std::string_view, std::string_view> kCases[] = {
-      {R"({"nats": {"a": {"mode": "on"}}})",
-       R"(devices: nats device "a" has mode "on"; use "one-way" or "interactive")"},
-      {R"({"nats": {"*": {}}})", R"(devices: nats device "*": use a name without blanks, "*" and ">")"},
-      {R"({"nats": ["a"]})", "devices: nats: "},
+      {R"({"nats": {"a": {"mode": "on"}}})", R"(nats device "a" has mode "on"; use "one-way" or "interactive")"},
+      {R"({"nats": {"*": {}}})", R"(nats device "*": use a name without blanks, "*" and ">")"},
+      {R"({"nats": ["a"]})", "nats: "},
   };
   for (const auto& [file, error] : kCases) {
     EXPECT_THAT(ParseBusDevices(file).error().text(), StartsWith(error));

@@ -6,6 +6,7 @@
 #include "base/contains.h"
 #include "base/hash.h"
 #include "base/json_fields.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace kesp::api {
@@ -42,7 +43,7 @@ Result<T> WithoutPath(Result<T> result) {
   if (result) return result;
   std::string text;
   result.error().Each([&text](const Error& cause) { text = cause.text(); });
-  return Error("devices: " + text);
+  return Error(text);
 }
 
 // A device's name for errors.
@@ -52,32 +53,29 @@ std::string Named(const std::string& name) { return Quote(name.empty() ? "(unnam
 Result<> Check(const std::string& token, const Device& device, const std::vector<std::string>& repeated) {
   const std::string name = Named(device.name);
   if (token.size() < kShortestToken) {
-    return Error(
-        Format("devices: the token of device {} is shorter than {} characters (generate one with `kesp token`)", name,
-               kShortestToken));
+    return Error(Format("the token of device {} is shorter than {} characters (generate one with `kesp token`)", name,
+                        kShortestToken));
   }
   if (token != text::Trim(token)) {
-    return Error(Format("devices: the token of device {} has leading or trailing spaces", name));
+    return Error(Format("the token of device {} has leading or trailing spaces", name));
   }
   if (std::ranges::any_of(repeated, [&](const std::string& path) { return path.ends_with("." + token); })) {
-    return Error(Format("devices: the token of device {} belongs to another device, too", name));
+    return Error(Format("the token of device {} belongs to another device, too", name));
   }
-  if (device.name.empty()) return Error("devices: a device has no \"name\"");
+  if (device.name.empty()) return Error("a device has no \"name\"");
   if (device.name.contains(':')) {
-    return Error(Format("devices: device name {} must not contain \":\" (reserved for sub-devices)", name));
+    return Error(Format("device name {} must not contain \":\" (reserved for sub-devices)", name));
   }
   if (device.name == "nats") {  // it would own what "nats:kitchen" says
-    return Error(Format("devices: device name {} is reserved for the devices on NATS", name));
+    return Error(Format("device name {} is reserved for the devices on NATS", name));
   }
   if (device.mode != core::mode::kOneWay && device.mode != core::mode::kInteractive) {
-    return Error(
-        Format("devices: device {} has mode {}; use \"one-way\" or \"interactive\"", name, Quote(device.mode)));
+    return Error(Format("device {} has mode {}; use \"one-way\" or \"interactive\"", name, Quote(device.mode)));
   }
   for (const std::string& scope : device.scopes.value_or(std::vector<std::string>())) {
     if (Contains(kScopes, scope)) continue;
     const std::vector<std::string> known(kScopes.begin(), kScopes.end());
-    return Error(
-        Format("devices: device {} has the unknown scope {} (known: {})", name, Quote(scope), text::Join(known, ", ")));
+    return Error(Format("device {} has the unknown scope {} (known: {})", name, Quote(scope), text::Join(known, ", ")));
   }
   return {};
 }
@@ -95,13 +93,14 @@ bool Device::Owns(std::string_view source) const {
   return source.size() == name.size() || source[name.size()] == ':';
 }
 
-Result<Devices> ParseDevices(std::string_view file) {
+Result<Devices> ParseDevices(std::string_view file, const std::string& path) {
+  if (const std::string slip = FindSlip(file); !slip.empty()) return Error(slip);
   const Unread unread = TRY(WithoutPath(json::Read<Unread>(file)));
   const std::vector<std::string> repeated = TRY(WithoutPath(json::RepeatedKeys(file)));
   Devices devices;
   for (const auto& [token, value] : unread.devices) {
     const std::string name = Named(value["name"].TextOrEmpty());
-    Device device = TRY(Wrap("devices: device " + name, json::FromValue<Device>(value)));
+    Device device = TRY(Wrap("device " + name, ParseSettings<Device>(json::Write(value), path)));
     devices.emplace(token, std::move(device));
   }
   if (devices.empty()) return Error("no device token configured");

@@ -50,8 +50,8 @@ const json::Table& JsonTable(const Device*);
 // By the tokens with which they prove themselves.
 using Devices = std::map<std::string, Device>;
 
-// Reads and checks the devices file. Errors name the device or the line, and never show a token.
-Result<Devices> ParseDevices(std::string_view file);
+// Reads and checks the devices file, which lies at `path`. Errors name the device or the line, and never show a token.
+Result<Devices> ParseDevices(std::string_view file, const std::string& path = "");
 
 std::string WriteDevices(const Devices& devices);
 

@@ -62,7 +62,7 @@ TEST(Commands, NewDevicesAreReady) {
   const Outcome wrong = Call({"devices", "new", "-mode", "both"});
   EXPECT_EQ(wrong.status, 1);
   EXPECT_EQ(wrong.out, "");
-  EXPECT_THAT(wrong.err, StartsWith("error: devices: device \"browser\" has mode \"both\""));
+  EXPECT_THAT(wrong.err, StartsWith("error: device \"browser\" has mode \"both\""));
   EXPECT_THAT(Call({"devices"}).err, StartsWith("error: usage: kesp devices new "));
   EXPECT_NE(Call({"token"}).out, Call({"token"}).out);
 }
@@ -171,7 +171,7 @@ TEST(Commands, UnderstandTellsWhyItCannotStart) {
   const Outcome beside = Call({"understand", "-test", "To-do: Milch kaufen"});
   ::unsetenv("KESP_DATA_DIR");
   EXPECT_EQ(refused.status, 1);
-  EXPECT_EQ(refused.err, "error: folder " + folder.path() +
+  EXPECT_EQ(refused.err, "error: KESP_DATA_DIR: folder " + folder.path() +
                              " is in use by another process; add -test to try a sentence beside it\n");
   EXPECT_EQ(beside.status, 0);
   EXPECT_EQ(Call({"understand", "-test", " "}).err, "error: sentence missing\n");

@@ -103,8 +103,9 @@ void PrintRest(const Index& index, bool all) {
 // The home as the server of this file has it now.
 Result<home::Fixture> FromHomeAssistant(const std::string& path) {
   if (path.empty()) return Error("no home: pass -config or -home (or set KESP_HOMEASSISTANT_CONFIG)");
-  home::assistant::Config config = TRY(home::assistant::Config::Load(path));
-  std::string token = TRY(config.Token());
+  const std::string name = "homeassistant " + path;
+  home::assistant::Config config = TRY(Wrap(name, home::assistant::Config::Load(path)));
+  std::string token = TRY(Wrap(name, config.Token()));
   home::assistant::Client client({.url = std::move(config.url), .token = std::move(token)});
   home::Snapshot home = TRY(client.Load(Context().Within(kLoadLimit)));
   return home::Fixture{.settings = std::move(config.settings), .home = std::move(home)};

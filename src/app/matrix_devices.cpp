@@ -143,7 +143,7 @@ Result<> Alone(const e2ee::Order& order, const std::string& config_path, const s
     return Error(
         "kesp is not running here (no admin socket) and no messaging.json is given (-config or KESP_MESSAGING)");
   }
-  const messaging::Config config = TRY(messaging::Config::Load(config_path));
+  const messaging::Config config = TRY(Wrap("messaging " + config_path, messaging::Config::Load(config_path)));
   std::optional<file::FolderLock> lock;
   if (!folder.empty()) {
     file::FolderLock taken = TRY(file::FolderLock::Take(folder));

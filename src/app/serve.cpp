@@ -19,6 +19,7 @@
 #include "base/http/router.h"
 #include "base/http/server.h"
 #include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "wire/application.h"
 #include "wire/devices.h"
@@ -179,9 +180,12 @@ Result<> Serve(Arguments arguments) {
   const std::vector<std::string_view> words = TRY(ReadFlags("serve", flags, arguments));
   if (!words.empty()) return Error("serve takes no words: " + text::Quote(words.front()));
 
-  const std::string file = TRY(file::Read(settings.devices));
-  const api::Devices devices = TRY(api::ParseDevices(file));
-  const std::vector<api::Device> on_bus = TRY(api::ParseBusDevices(file));
+  const std::string name = "devices " + settings.devices;
+  const Result<std::string> text = Wrap(name, ReadSettingsFile(settings.devices));
+  if (!text && file::IsMissing(text.error())) return Error(text.error().text() + "; name yours with -devices");
+  const std::string file = TRY(text);
+  const api::Devices devices = TRY(Wrap(name, api::ParseDevices(file, settings.devices)));
+  const std::vector<api::Device> on_bus = TRY(Wrap(name, api::ParseBusDevices(file)));
   TRY(GuardExampleTokens(devices, settings));
   if (settings.address.empty()) settings.address = kUsualAddress;
   std::vector<http::Network> proxies = TRY(api::ParseProxies(settings.proxies));

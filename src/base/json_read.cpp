@@ -6,6 +6,7 @@
 #include <set>
 
 #include "base/json_fields.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "base/time.h"
 
@@ -21,6 +22,9 @@ class Reader final {
   ondemand::value value;  // where the reader stands
   int depth = 0;          // of lists and objects around it
   std::string path;       // to the value that failed, put together on the way back
+
+  // Where they are asked for, the paths of the keys that no field stands for, put together likewise.
+  std::vector<std::string>* unread = nullptr;
 };
 
 namespace {
@@ -60,6 +64,13 @@ Result<> Take(Reader& reader, simdjson::simdjson_result<T> read, T& target, std:
     case simdjson::NUMBER_ERROR: return Unexpected(reader, expected);
     default: return Broken(reader);
   }
+}
+
+size_t CountUnread(const Reader& reader) { return reader.unread != nullptr ? reader.unread->size() : 0; }
+
+// Puts the step to the value that was just read before the paths that were found in it.
+void LeadUnread(Reader& reader, size_t known, std::string_view step) {
+  for (size_t i = known; i < CountUnread(reader); ++i) (*reader.unread)[i].insert(0, step);
 }
 
 // The place of the field with this key, or the number of fields. Records mostly come in the order of their table, so
@@ -216,11 +227,13 @@ Result<> ReadItems(Reader& reader, Result<> (*read)(Reader& reader, void* list),
   size_t index = 0;
   for (simdjson::simdjson_result<ondemand::value> item : items) {
     if (item.get(reader.value)) return Broken(reader);
+    const size_t known = CountUnread(reader);
     Result<> result = read(reader, list);
     if (!result) {
       reader.path.insert(0, Format("[{}]", index));
       return result;
     }
+    if (CountUnread(reader) > known) LeadUnread(reader, known, Format("[{}]", index));
     ++index;
   }
   --reader.depth;
@@ -234,11 +247,13 @@ Result<> ReadMembers(Reader& reader, Result<> (*read)(Reader& reader, std::strin
   for (simdjson::simdjson_result<ondemand::field> member : members) {
     std::string_view key;
     if (member.unescaped_key().get(key) || member.value().get(reader.value)) return Broken(reader);
+    const size_t known = CountUnread(reader);
     Result<> result = read(reader, key, map);
     if (!result) {
       reader.path.insert(0, Format(".{}", key));
       return result;
     }
+    if (CountUnread(reader) > known) LeadUnread(reader, known, Format(".{}", key));
   }
   --reader.depth;
   return {};
@@ -259,6 +274,7 @@ Result<> ReadField(Reader& reader, std::string_view key, void* context) {
   const size_t index = FindField(target.table, key, target.next);
   if (index == fields.size()) {
     if (target.table.refuses_other_keys) return Error("unknown key");
+    if (reader.unread != nullptr) reader.unread->emplace_back();
     if (target.table.exact_keys) return {};
     Value ignored;
     return ReadJson(reader, ignored);
@@ -417,6 +433,16 @@ Result<std::vector<std::string>> RepeatedKeys(std::string_view text) {
 
 Result<> ReadRecord(const Table& table, void* record, std::string_view text, Rest rest) {
   return ReadText(text, rest, [&](Reader& reader) { return ReadFields(reader, table, record); });
+}
+
+Result<> ReadRecord(const Table& table, void* record, std::string_view text, Rest rest,
+                    std::vector<std::string>& unread) {
+  TRY(ReadText(text, rest, [&](Reader& reader) {
+    reader.unread = &unread;
+    return ReadFields(reader, table, record);
+  }));
+  for (std::string& path : unread) path.erase(0, path.starts_with('.') ? 1 : 0);
+  return {};
 }
 
 }  // namespace kesp::json

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <set>
-#include <utility>
 
-#include "base/file.h"
 #include "base/json_fields.h"
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace kesp::calendar {
@@ -64,14 +62,8 @@ Result<> Check(const Config& config) {
 }  // namespace
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string text = TRY(Wrap("calendar", file::Read(path)));
-  const std::string name = "calendar " + path;
-  Config config = TRY(Wrap(name, json::Read<Config>(text)));
-  const std::vector<std::string> repeated = TRY(Wrap(name, json::RepeatedKeys(text)));
-  for (const std::string& key : repeated) {
-    log::Warn("calendar: a name stands twice; what it has last counts", {{"name", key}});
-  }
-  TRY(Wrap("calendar", Check(config)));
+  Config config = TRY(ReadSettings<Config>(path));
+  TRY(Check(config));
 
   if (config.calendars.empty()) config.calendars.push_back({.id = "primary"});
   if (std::ranges::none_of(config.calendars, &Named::usual)) config.calendars.front().usual = true;

@@ -111,7 +111,7 @@ int64_t Settings::Step() const { return brightness_step > 0 ? brightness_step : 
 
 Duration Settings::VerifyWait() const {
   if (verify_ms == 0) return kVerifyWait;
-  return std::chrono::milliseconds(std::max<int64_t>(verify_ms, 0));
+  return Times(std::chrono::milliseconds(1), std::max<int64_t>(verify_ms, 0));
 }
 
 bool Matches(std::span<const std::string> patterns, std::string_view id) {

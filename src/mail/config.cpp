@@ -9,7 +9,7 @@
 
 #include "base/file.h"
 #include "base/json_fields.h"
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "people/phonetic.h"
 
@@ -117,14 +117,8 @@ Result<> Complete(Config& config) {
 }  // namespace
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string text = TRY(Wrap("mail", file::Read(file::ExpandHome(path))));
-  const std::string name = "mail " + path;
-  Config config = TRY(Wrap(name, json::Read<Config>(text)));
-  const std::vector<std::string> repeated = TRY(Wrap(name, json::RepeatedKeys(text)));
-  for (const std::string& key : repeated) {
-    log::Warn("mail: a name stands twice; what it has last counts", {{"name", key}});
-  }
-  TRY(Wrap("mail", Complete(config)));
+  Config config = TRY(ReadSettings<Config>(path));
+  TRY(Complete(config));
   if (!config.fixture.empty() && !config.fixture.starts_with('/')) {
     config.fixture = file::Parent(file::ExpandHome(path)) + "/" + config.fixture;
   }

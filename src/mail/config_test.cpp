@@ -65,14 +65,13 @@ TEST_F(MailFile, SaysWhatIsNotSaid) {
 
 TEST_F(MailFile, IsRefusedWithItsFault) {
   const std::pair<std::string, std::string> files[] = {
-      {"{}", "mail: at least one account is required"},
-      {R"({"provider": "imap"})", R"(mail: provider "imap" (want gmail or memory))"},
-      {R"({"provider": "memory"})", "mail: provider memory needs a fixture"},
-      {R"({"accounts": [{"id": "a"}]})", R"(mail: account a: provider gmail needs a "google" section)"},
+      {"{}", "at least one account is required"},
+      {R"({"provider": "imap"})", R"(provider "imap" (want gmail or memory))"},
+      {R"({"provider": "memory"})", "provider memory needs a fixture"},
+      {R"({"accounts": [{"id": "a"}]})", R"(account a: provider gmail needs a "google" section)"},
       {R"({"accounts": [{"id": "a", "google": {}}]})",
-       "mail: account a: google: token_file or client_id_file/client_secret_file/refresh_token_file required"},
-      {R"({"accounts": [{"id": "a", "google": {"token": "secret"}}]})",
-       "mail " + path_ + ": accounts[0].google.token: unknown key"},
+       "account a: google: token_file or client_id_file/client_secret_file/refresh_token_file required"},
+      {R"({"accounts": [{"id": "a", "google": {"token": "secret"}}]})", "accounts[0].google.token: unknown key"},
   };
   for (const auto& [content, error] : files) {
     const auto config = Load(content);
@@ -83,22 +82,22 @@ TEST_F(MailFile, IsRefusedWithItsFault) {
   const std::pair<std::string, std::string> members[] = {
       {R"("limit": {})", "limit: unknown key"},
       {R"("timeout": 5)", R"(timeout: expected a duration string such as "5s")"},
-      {R"("mark_read": "always")", R"(mail: mark_read is "never" or "when_spoken", not "always")"},
-      {R"("deliver": "now")", R"(mail: deliver is "draft_first" or "send", not "now")"},
-      {R"("accounts": [{"id": " "}])", "mail: every account needs an id"},
-      {R"("accounts": [{"id": "a"}, {"id": "a"}])", R"(mail: account "a" listed twice)"},
+      {R"("mark_read": "always")", R"(mark_read is "never" or "when_spoken", not "always")"},
+      {R"("deliver": "now")", R"(deliver is "draft_first" or "send", not "now")"},
+      {R"("accounts": [{"id": " "}])", "every account needs an id"},
+      {R"("accounts": [{"id": "a"}, {"id": "a"}])", R"(account "a" listed twice)"},
       {R"("accounts": [{"id": "a", "default": true}, {"id": "b", "default": true}])",
-       "mail: only one account can be the default"},
+       "only one account can be the default"},
       {R"("accounts": [{"id": "a", "signature": "A", "signature_file": "/a"}])",
-       "mail: account a: signature or signature_file, not both"},
-      {R"("accounts": [{"id": "a", "signature_file": "/missing"}])", "mail: account a: signature_file not readable"},
+       "account a: signature or signature_file, not both"},
+      {R"("accounts": [{"id": "a", "signature_file": "/missing"}])", "account a: signature_file not readable"},
   };
   for (const auto& [member, error] : members) {
     const auto config = With(member);
     ASSERT_FALSE(config) << member;
     EXPECT_THAT(config.error().text(), EndsWith(error));
   }
-  EXPECT_THAT(Config::Load("/missing").error().text(), testing::StartsWith("mail: open /missing"));
+  EXPECT_EQ(Config::Load("/missing").error().text(), "No such file or directory");
 }
 
 // The token goes with every call.

@@ -10,7 +10,7 @@
 #include "base/file.h"
 #include "base/http/client.h"
 #include "base/json_fields.h"
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "messaging/names.h"
 
@@ -293,12 +293,8 @@ bool Default::Fits(const Endpoint& endpoint) const {
 }
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string text = TRY(file::Read(path));
-  Config config = TRY(Wrap("messaging", json::Read<Config>(text, json::Rest::kIgnored)));
-  for (const std::string& key : json::RepeatedKeys(text).value_or(std::vector<std::string>())) {
-    log::Warn("messaging: a name stands twice; what it has last counts", {{"name", key}});
-  }
-  TRY(Wrap("messaging", Complete(config)));
+  Config config = TRY(ReadSettings<Config>(path, json::Rest::kIgnored));
+  TRY(Complete(config));
   if (!config.fixture.empty() && !config.fixture.starts_with('/')) {
     config.fixture = file::Parent(path) + "/" + config.fixture;
   }

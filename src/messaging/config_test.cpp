@@ -90,7 +90,7 @@ TEST_F(MessagingFile, IsRefusedWithItsFault) {
   for (const auto& [member, error] : members) {
     const auto config = With(member);
     ASSERT_FALSE(config) << member;
-    EXPECT_EQ(config.error().text(), Format("messaging: {}", error));
+    EXPECT_EQ(config.error().text(), error);
   }
 
   const std::pair<std::string_view, std::string_view> beside[] = {
@@ -107,7 +107,7 @@ TEST_F(MessagingFile, IsRefusedWithItsFault) {
   for (const auto& [member, error] : beside) {
     const auto config = With(Format("{}, {}", kMe, member));
     ASSERT_FALSE(config) << member;
-    EXPECT_EQ(config.error().text(), Format("messaging: {}", error));
+    EXPECT_EQ(config.error().text(), error);
   }
 
   const std::pair<std::string_view, std::string_view> account[] = {
@@ -124,10 +124,10 @@ TEST_F(MessagingFile, IsRefusedWithItsFault) {
   for (const auto& [member, error] : account) {
     const auto config = WithAccount(member);
     ASSERT_FALSE(config) << member;
-    EXPECT_EQ(config.error().text(), Format(R"(messaging: account "home"{})", error));
+    EXPECT_EQ(config.error().text(), Format(R"(account "home"{})", error));
   }
   EXPECT_EQ(WithAccount(R"("scope": {"networks": ["signal"]})").error().text(),
-            R"(messaging: identity "me": the scope of account "home" includes no whatsapp rooms)");
+            R"(identity "me": the scope of account "home" includes no whatsapp rooms)");
   EXPECT_TRUE(WithAccount(R"("scope": {"networks": ["signal"], "linked": true})"));
   EXPECT_TRUE(WithAccount(R"("homeserver": "http://192.168.0.2", "allow_http": true)"));
   EXPECT_TRUE(WithAccount(R"("homeserver": "http://[::1]:8008")"));

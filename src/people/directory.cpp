@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "base/contains.h"
-#include "base/file.h"
 #include "base/json_fields.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "people/phonetic.h"
 #include "people/relations.h"
@@ -26,12 +26,12 @@ JSON_FIELDS(DirectoryFile, kNoOtherKeys,
 }  // namespace
 
 Result<Directory> Directory::Load(const std::string& path, const json::Array& more) {
-  const std::string text = TRY(file::Read(path));
-  return Read(text, more);
+  const std::string text = TRY(ReadSettingsFile(path));
+  return Read(text, more, path);
 }
 
-Result<Directory> Directory::Read(std::string_view text, const json::Array& more) {
-  DirectoryFile file = TRY(Wrap("entity: parse directory", json::Read<DirectoryFile>(text, json::Rest::kIgnored)));
+Result<Directory> Directory::Read(std::string_view text, const json::Array& more, const std::string& path) {
+  DirectoryFile file = TRY(ParseSettings<DirectoryFile>(text, path, json::Rest::kIgnored));
   for (const json::Value& value : more) {
     Entity entity = TRY(Wrap("entity", json::FromValue<Entity>(value)));
     file.entities.push_back(std::move(entity));
@@ -43,18 +43,17 @@ Result<Directory> Directory::New(std::vector<Entity> entities) {
   Directory directory(std::move(entities));
   for (size_t i = 0; i < directory.entities_.size(); ++i) {
     const Entity& entity = directory.entities_[i];
-    if (entity.id.empty()) return Error("entity: entry without id");
+    if (entity.id.empty()) return Error("entry without id");
     if (!directory.by_id_.emplace(entity.id, i).second) {
-      return Error(Format("entity: duplicate id {}", text::Quote(entity.id)));
+      return Error(Format("duplicate id {}", text::Quote(entity.id)));
     }
-    if (entity.kind.empty()) return Error(Format("entity: {} has no kind", text::Quote(entity.id)));
+    if (entity.kind.empty()) return Error(Format("{} has no kind", text::Quote(entity.id)));
   }
   for (size_t i = 0; i < directory.entities_.size(); ++i) {
     const Entity& entity = directory.entities_[i];
     const auto company = directory.by_id_.find(entity.company);
     if (!entity.company.empty() && company == directory.by_id_.end()) {
-      return Error(
-          Format("entity: {} refers to unknown company {}", text::Quote(entity.id), text::Quote(entity.company)));
+      return Error(Format("{} refers to unknown company {}", text::Quote(entity.id), text::Quote(entity.company)));
     }
     if (!entity.active) continue;
     if (company != directory.by_id_.end()) directory.contacts_[company->second].push_back(i);

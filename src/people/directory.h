@@ -41,11 +41,11 @@ struct Resolution {
 // does, also when it is moved.
 class Directory final {
  public:
-  // Reads the directory's file; `more` are further entities, as it has them. An error of opening it comes as it is.
+  // Reads the directory's file; `more` are further entities, as it has them.
   static Result<Directory> Load(const std::string& path, const json::Array& more = {});
 
   // Reads the content of such a file: a JSON object with "version" and "entities". What follows it is ignored.
-  static Result<Directory> Read(std::string_view text, const json::Array& more = {});
+  static Result<Directory> Read(std::string_view text, const json::Array& more = {}, const std::string& path = "");
 
   // Each entity needs an id of its own and a kind, and its company must be among them.
   static Result<Directory> New(std::vector<Entity> entities);

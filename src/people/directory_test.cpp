@@ -85,15 +85,15 @@ TEST(Directory, RefusesWhatIsNoSoundDirectory) {
   } cases[] = {
       {R"({"version": "3"})", ""},
       {R"({"Entities": []} and what follows)", ""},
-      {"", "entity: parse directory: "},
-      {R"({"entities": [)", "entity: parse directory: "},
-      {R"({"entities": [], "people": []})", "entity: parse directory: "},
-      {R"({"entities": [{"id": 7}]})", "entity: parse directory: "},
-      {R"({"entities": [null]})", "entity: entry without id"},
-      {R"({"entities": [{"id": "a", "kind": "person"}, {"id": "a"}]})", "entity: duplicate id \"a\""},
-      {R"({"entities": [{"id": "a", "company": "x"}]})", "entity: \"a\" has no kind"},
+      {"", "invalid JSON: the text is empty"},
+      {R"({"entities": [)", "invalid JSON"},
+      {R"({"entities": [], "people": []})", "people: unknown key"},
+      {R"({"entities": [{"id": 7}]})", "entities[0].id: expected a string"},
+      {R"({"entities": [null]})", "entry without id"},
+      {R"({"entities": [{"id": "a", "kind": "person"}, {"id": "a"}]})", "duplicate id \"a\""},
+      {R"({"entities": [{"id": "a", "company": "x"}]})", "\"a\" has no kind"},
       {R"({"entities": [{"id": "a", "kind": "person", "active": false, "company": "x"}]})",
-       "entity: \"a\" refers to unknown company \"x\""},
+       "\"a\" refers to unknown company \"x\""},
   };
   for (const auto& [text, error] : cases) {
     const Result<Directory> directory = Directory::Read(text);

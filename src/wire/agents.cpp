@@ -71,8 +71,9 @@ Result<> AddGateway(Application& app) {
     std::unique_ptr<agents::Transport> way = TRY(WayToZededa(app));
     app.agents.push_back(std::make_unique<agents::Gateway>(std::move(way), tell, app.tasks));
   }
-  if (app.options.channels_path.empty()) return {};
-  agents::ChannelsFile file = TRY(agents::ChannelsFile::Load(app.options.channels_path));
+  const std::string& path = app.options.channels_path;
+  if (path.empty()) return {};
+  agents::ChannelsFile file = TRY(Wrap("channels " + path, agents::ChannelsFile::Load(path)));
   app.channels = std::make_unique<agents::Channels>(Served(app, std::move(file)), app.directory);
   return {};
 }

@@ -125,7 +125,7 @@ TEST(Application, AsksItsPlugins) {
 
   ideas->name = "journal";
   EXPECT_EQ(Build({.routing_path = routing}).error().text(),
-            "routing: plugin target idea.create is named \"journal\", a predefined target name");
+            "routing " + routing + ": plugin target idea.create is named \"journal\", a predefined target name");
   const capability::Plugin unknown("idea.sell",
                                    [&ideas]() -> Result<std::shared_ptr<capability::Target>> { return ideas; });
   EXPECT_EQ(Build({}).error().text(), "plugin target: unknown capability \"idea.sell\"");
@@ -189,23 +189,27 @@ TEST(Application, TellsWhatIsWrongWithItsOptions) {
     return folder.Path(name);
   };
   const std::pair<Options, std::string> cases[] = {
-      {{.directory_path = "/none"}, "directory: open /none: "},
-      {{.timezone = "Mars/Base"}, "timezone: "},
+      {{.directory_path = "/none"}, "directory /none: No such file or directory"},
+      {{.timezone = "Mars/Base"},
+       "timezone: unknown time zone \"Mars/Base\"; KESP_TIMEZONE must be a name such as Europe/Vienna"},
       {{.capture_path = write("french", R"({"keywords": {"note.create": {"fr": ["note"]}}})")},
-       "capture: language \"fr\": there is no language pack for it (de, en)"},
+       "capture " + folder.Path("french") + ": language \"fr\": there is no language pack for it (de, en)"},
       {{.capture_path = write("taken", R"({"keywords": {"note.create": {"de": ["mimi"]}}})")},
-       folder.Path("taken") + ": capture keyword \"mimi\""},
+       "capture " + folder.Path("taken") + ": capture keyword \"mimi\""},
       {{.routing_path = write("unknown", R"({"routes": {"todo.*": [{"to": "linear"}]}})")},
-       "routing: routes \"todo.*\"[0]: unknown target \"linear\" (set KESP_LINEAR_KEY and KESP_LINEAR_TEAM, or "
-       "declare a target of kind linear); known: journal"},
+       "routing " + folder.Path("unknown") +
+           ": routes \"todo.*\"[0]: unknown target \"linear\" (set KESP_LINEAR_KEY and KESP_LINEAR_TEAM, or "
+           "declare a target of kind linear); known: journal"},
       {{.routing_path = write("company", R"({"routes": {"note.create": [{"to": "journal", "when": {"speaker": )"
                                          R"("nordlicht"}}]}})")},
-       "routing: routes \"note.create\"[0]: when.speaker \"nordlicht\" is not a person in the directory"},
+       "routing " + folder.Path("company") +
+           ": routes \"note.create\"[0]: when.speaker \"nordlicht\" is not a person in the directory"},
       {{.routing_path = write("mirror", R"({"routes": {"query.list": [{"to": "journal", "mirror": true}]}})")},
-       "routing: routes \"query.list\": query.list is a query; queries cannot be mirrored"},
+       "routing " + folder.Path("mirror") +
+           ": routes \"query.list\": query.list is a query; queries cannot be mirrored"},
       {{.routing_path = write("unfit", R"({"targets": {"notes": {"kind": "markdown", "dir": "/none"}},
                                           "routes": {"query.todos": [{"to": "notes"}]}})")},
-       "routing: routes \"query.todos\": target \"notes\" cannot answer queries"},
+       "routing " + folder.Path("unfit") + ": routes \"query.todos\": target \"notes\" cannot answer queries"},
   };
   for (const auto& [options, fault] : cases) {
     const auto app = Build(options);

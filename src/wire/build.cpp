@@ -1,6 +1,6 @@
 #include <utility>
 
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "base/version.h"
 #include "capture/maps/map_links.h"
@@ -22,7 +22,7 @@ Result<> AddFacts(Application& app) {
     holidays = std::make_unique<facts::OpenHolidays>(
         facts::OpenHolidays::Options{.region = region, .folder = data.empty() ? "" : data + "/holidays"});
   } else if (!region.empty()) {
-    log::Warn("the region must be a code such as DE-HE; no holidays are known", {{"value", region}});
+    WarnOfSettings("KESP_REGION must be a code such as AT or DE-HE; it counts as not set", {{"value", region}});
   }
   app.pipeline.road().Add(std::make_unique<pipeline::Facts>(std::move(holidays)));
   return {};
@@ -75,11 +75,19 @@ pipeline::Parts PartsOf(Application& app) {
 }
 
 Result<std::unique_ptr<Application>> Build(Options options) {
-  people::Directory directory = TRY(Wrap("directory", people::Directory::Load(options.directory_path, options.people)));
-  const Zone zone = TRY(Wrap("timezone", Zone::Load(options.timezone.empty() ? kHome : options.timezone)));
+  const std::string& people = options.directory_path;
+  Result<people::Directory> directory = Wrap("directory " + people, people::Directory::Load(people, options.people));
+  if (!directory && file::IsMissing(directory.error())) {
+    return Error(directory.error().text() + "; name yours with -directory");
+  }
+  if (!directory) return directory.error();
+  const Result<Zone> zone = Zone::Load(options.timezone.empty() ? kHome : options.timezone);
+  if (!zone) {
+    return Error(Format("timezone: {}; KESP_TIMEZONE must be a name such as Europe/Vienna", zone.error().text()));
+  }
   Stores stores = TRY(OpenStores(options));
   std::unique_ptr<Application> app(new Application{
-      .options = std::move(options), .zone = zone, .directory = std::move(directory), .stores = std::move(stores)});
+      .options = std::move(options), .zone = *zone, .directory = *std::move(directory), .stores = std::move(stores)});
   for (const auto add : kComponents) TRY(add(*app));
   if (app->options.stage) TRY(app->options.stage(*app));
   return app;

@@ -19,7 +19,7 @@ Result<> AddBus(Application& app) {
                       .tls_key = options.nats_tls_key,
                       .tls_ca = options.nats_tls_ca};
   if (!options.nats_inbox_prefix.empty()) login.inbox_prefix = options.nats_inbox_prefix;
-  std::unique_ptr<bus::Nats> nats = TRY(bus::Nats::Connect(std::move(login)));
+  std::unique_ptr<bus::Nats> nats = TRY(Wrap("bus of KESP_NATS_URL", bus::Nats::Connect(std::move(login))));
   std::unique_ptr<bus::Events> events = TRY(bus::Events::Open(
       {}, *nats,
       {.on = options.nats_jetstream, .existing = options.nats_existing_streams, .replicas = options.nats_replicas}));

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "calendar/agent.h"
 #include "calendar/cache.h"
@@ -124,7 +125,7 @@ Result<> AddFile(Application& app, const Config& config) {
     target.provider = Through(app, config.agent, config.timeout);
     if (target.provider == nullptr && app.options.test) return {};  // where agents are left out on purpose
     if (target.provider == nullptr) {
-      return Error(Format("calendar: agent {} is not configured", text::Quote(config.agent)));
+      return Error(Format("agent {} is not configured", text::Quote(config.agent)));
     }
   }
   if (target.provider != nullptr) target.sources.push_back(Kept(target.provider, config.cache));
@@ -173,9 +174,10 @@ Result<> AddCalendar(Application& app) {
   const std::optional<Section> section = app.channels != nullptr ? app.channels->file().calendar : std::nullopt;
   pipeline::EventRules rules;
   if (const std::string& path = app.options.calendar_path; !path.empty()) {
-    if (section) log::Warn("calendar.json replaces the calendar section of channels.json");
-    const Config config = TRY(Config::Load(path));
-    TRY(AddFile(app, config));
+    if (section) WarnOfSettings("calendar.json replaces the calendar section of channels.json");
+    const std::string name = "calendar " + path;
+    const Config config = TRY(Wrap(name, Config::Load(path)));
+    TRY(Wrap(name, AddFile(app, config)));
     if (config.search_days > 0) rules.search_days = config.search_days;
     rules.confirms_all_moves = config.confirm_move == "always";
   } else {

@@ -89,7 +89,7 @@ TEST(Calendar, IsKeptByAnAgentWhereTheChannelsSaySo) {
   const TempFolder folder;
   const std::string path = folder.Path("calendar.json");
   ASSERT_TRUE(file::Replace(path, R"({"provider": "agent", "agent": "butler"})"));
-  EXPECT_EQ(Build({.calendar_path = path}).error().text(), "calendar: agent \"butler\" is not configured");
+  EXPECT_EQ(Build({.calendar_path = path}).error().text(), "calendar " + path + ": agent \"butler\" is not configured");
   EXPECT_TRUE(Build(ForTests({.calendar_path = path}))) << "no agent is there on purpose";
 }
 

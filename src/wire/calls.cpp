@@ -9,9 +9,9 @@
 #include <utility>
 #include <vector>
 
-#include "base/file.h"
 #include "base/json_fields.h"
 #include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "calls/asterisk/bus.h"
 #include "calls/asterisk/manager.h"
@@ -37,9 +37,13 @@ JSON_FIELDS(CallsFile, Field("confirm", &CallsFile::confirm), Field("remind_call
             Field("contacts", &CallsFile::contacts), Field("dialer", &CallsFile::dialer))
 
 template <class Config, auto make>
-Result<std::shared_ptr<Dialer>> From(const json::Value& entry) {
-  Config config = TRY(json::FromValue<Config>(entry));
-  return make(std::move(config));
+DialerFactory From(const std::string& file) {
+  return [&file](const json::Value& entry) -> Result<std::shared_ptr<Dialer>> {
+    json::Object settings = *entry.Object();
+    settings.Remove("kind");
+    Config config = TRY(ParseSettings<Config>(json::Write(settings), file));
+    return make(std::move(config));
+  };
 }
 
 // What the entry describes, made by the program's own factory of its kind or by one that was compiled into it.
@@ -51,36 +55,29 @@ typename Factory::result_type Make(std::string_view what, const std::map<std::st
   const std::map<std::string, Factory> plugins = Plugin<Factory>::All();
   const auto built_in = own.find(kind);
   const auto plugin = plugins.find(kind);
-  if (plugin == plugins.end() && built_in == own.end()) return Error("calls: unknown " + name);
+  if (plugin == plugins.end() && built_in == own.end()) return Error("unknown " + name);
   if (plugin == plugins.end()) return built_in->second(entry);
-  if (built_in != own.end()) return Error(Format("calls: {} is built in and cannot be replaced by a plugin", name));
-  return Wrap("calls: " + name, plugin->second(entry));
+  if (built_in != own.end()) return Error(Format("{} is built in and cannot be replaced by a plugin", name));
+  return Wrap(name, plugin->second(entry));
 }
 
 Result<CallsFile> Load(const std::string& path) {
-  CallsFile file;
-  if (!path.empty()) {
-    const std::string content = TRY(file::Read(path));
-    CallsFile read = TRY(json::Read<CallsFile>(content));
-    file = std::move(read);
-  }
+  CallsFile file = TRY(path.empty() ? Result<CallsFile>(CallsFile()) : ReadSettings<CallsFile>(path));
   if (file.contacts.empty()) file.contacts = {json::Object{{"kind", "directory"}}};
   if (file.dialer.IsNull()) file.dialer = kDryRun;
   return file;
 }
 
-}  // namespace
-
-Result<> AddCalls(Application& app) {
+Result<> Add(Application& app, const std::string& path) {
   const std::map<std::string, ContactFactory> sources = {
       {"directory", [&app](const json::Value&) { return std::make_shared<calls::Directory>(app.directory); }},
   };
   const std::map<std::string, DialerFactory> dialers = {
-      {"asterisk-ami", From<asterisk::ManagerConfig, asterisk::MakeManager>},
-      {"asterisk-nats", From<asterisk::BusConfig, asterisk::MakeBus>},
+      {"asterisk-ami", From<asterisk::ManagerConfig, asterisk::MakeManager>(path)},
+      {"asterisk-nats", From<asterisk::BusConfig, asterisk::MakeBus>(path)},
       {"dry-run", [](const json::Value&) { return MakeDryRun(); }},
   };
-  CallsFile file = TRY(Wrap("calls", Load(app.options.calls_path)));
+  CallsFile file = TRY(Load(path));
   if (app.options.test) file.dialer = kDryRun;
   std::shared_ptr<Dialer> dialer = TRY(Make("dialer", dialers, file.dialer));
   Calls::Options options = {.dialer = std::move(dialer), .confirms = file.confirm};
@@ -96,6 +93,13 @@ Result<> AddCalls(Application& app) {
   app.calls = std::make_unique<Calls>(std::move(options));
   app.pipeline.road().Add(std::make_unique<pipeline::Calls>(app.pipeline.road(), *app.calls));
   return {};
+}
+
+}  // namespace
+
+Result<> AddCalls(Application& app) {
+  const std::string& path = app.options.calls_path;
+  return Wrap(path.empty() ? "calls" : "calls " + path, Add(app, path));
 }
 
 }  // namespace kesp::wire

@@ -116,7 +116,7 @@ std::string Noted(const Kind& kind, std::string_view language, std::span<const s
 Result<> CheckLanguages(const Config& config) {
   for (const std::string& language : config.Languages()) {
     if (std::ranges::any_of(Sources(), [&](const Source& source) { return source.code == language; })) continue;
-    return Error(Format("capture: language {}: there is no language pack for it (de, en)", text::Quote(language)));
+    return Error(Format("language {}: there is no language pack for it (de, en)", text::Quote(language)));
   }
   return {};
 }
@@ -165,9 +165,11 @@ OwnWords WordsOf(const Config& config, std::string_view language, const people::
 }
 
 Result<> AddCaptures(Application& app) {
-  if (app.options.capture_path.empty()) return {};
-  const Config config = TRY(Config::Load(app.options.capture_path));
-  TRY(CheckLanguages(config));
+  const std::string& path = app.options.capture_path;
+  if (path.empty()) return {};
+  const std::string name = "capture " + path;
+  const Config config = TRY(Wrap(name, Config::Load(path)));
+  TRY(Wrap(name, CheckLanguages(config)));
   Extend(app.catalog, config);
   for (const std::string& language : config.Languages()) {
     for (const std::string& keyword : config.AllKeywords(language)) app.hints.push_back(Written(keyword, language));

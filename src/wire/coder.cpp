@@ -10,6 +10,7 @@
 #include "agents/coder/service.h"
 #include "base/environment.h"
 #include "base/file.h"
+#include "base/http/client.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "pipeline/coding/coding.h"
@@ -58,8 +59,12 @@ Result<std::unique_ptr<coder::Provider>> MakeBridge(const Application& app, cons
     std::unique_ptr<agents::Transport> transport = TRY(agents::OverBus(kName, url, app.nats.get()));
     return coder::OverBus(std::move(transport));
   }
-  const std::string key = TRY(Wrap("key file", Secret(config.key_file, "")));
+  if (!http::IsAddress(url)) {
+    return Error(Format("url {}: want http(s)://…, nats:<subject> or file:<path>", text::Quote(url)));
+  }
+  const std::string key = TRY(Wrap("key_file", Secret(config.key_file, "")));
   if (key.empty()) return Error("key_file is required for an HTTP bridge");
+  if (!config.ca_file.empty()) TRY(Wrap("ca_file", file::Read(file::ExpandHome(config.ca_file))));
   return coder::OverHttp({.url = url, .key = key, .authorities = file::ExpandHome(config.ca_file)});
 }
 
@@ -133,8 +138,8 @@ Result<core::AgentReply> Coder::Send(const Context& ctx, std::string_view, std::
 
 Result<> AddCoder(Application& app) {
   app.coder = app.options.coder;
-  if (app.coder == nullptr && !app.options.coder_path.empty()) {
-    std::shared_ptr<coder::Service> service = TRY(Wrap(kName, MakeService(app)));
+  if (const std::string& path = app.options.coder_path; app.coder == nullptr && !path.empty()) {
+    std::shared_ptr<coder::Service> service = TRY(Wrap(Format("coder {}", path), MakeService(app)));
     app.coder = std::move(service);
   }
   if (app.coder == nullptr && FindAgent(app, kName) == nullptr) return {};

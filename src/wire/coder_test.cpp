@@ -181,21 +181,21 @@ TEST(CoderFile, StartsAsItIsOrSaysWhatItLacks) {
 
   const TempFolder folder;
   const std::pair<std::string_view, std::string_view> cases[] = {
-      {R"({"url": "http://dev:1"})", "coder: key_file is required for an HTTP bridge"},
-      {R"({"url": "nats:coder"})", "coder: coder: nats:coder needs a NATS connection (KESP_NATS_URL)"},
+      {R"({"url": "http://dev:1"})", "key_file is required for an HTTP bridge"},
+      {R"({"url": "nats:coder"})", "coder: nats:coder needs a NATS connection (KESP_NATS_URL)"},
       {R"({"url": "file:testdata/coder.json", "request": "linear"})",
-       "coder: request \"linear\" needs KESP_LINEAR_KEY and KESP_LINEAR_USERS with coder=<user id>"},
+       "request \"linear\" needs KESP_LINEAR_KEY and KESP_LINEAR_USERS with coder=<user id>"},
       {R"({"url": "file:testdata/coder.json", "notify": {"proactive": true}})",
-       "coder: notify.proactive needs notify.push ntfy or notify.device"},
+       "notify.proactive needs notify.push ntfy or notify.device"},
       {R"({"url": "file:testdata/coder.json", "notify": {"proactive": true, "push": "ntfy"}})",
-       "coder: notify.push ntfy needs KESP_NTFY_URL"},
+       "notify.push ntfy needs KESP_NTFY_URL"},
       {R"({"url": "file:testdata/coder.json", "notify": {"proactive": true, "push": "sms"}})",
-       "coder: notify.push \"sms\": want ntfy or device"},
+       "notify.push \"sms\": want ntfy or device"},
   };
   for (const auto& [content, error] : cases) {
     file::Replace(folder.Path("coder.json"), content).value();
     const auto app = Build({.coder_path = folder.Path("coder.json")});
-    EXPECT_EQ(app ? "" : app.error().text(), error);
+    EXPECT_EQ(app ? "" : app.error().text(), Format("coder {}: {}", folder.Path("coder.json"), error));
   }
 }
 

@@ -50,14 +50,15 @@ const home::Vocabulary& HomeWords() {
 Result<std::shared_ptr<Home>> OpenHome(const Options& options, const people::Directory& people) {
   if (options.home_fixture.empty() && options.home != nullptr) return options.home;
   if (options.home_fixture.empty() && options.home_assistant_config.empty()) return std::shared_ptr<Home>();
-  const auto open = options.home_fixture.empty() ? FromHomeAssistant : FromFile;
-  std::shared_ptr<Home> home = TRY(open(options, people));
+  std::shared_ptr<Home> home = TRY(options.home_fixture.empty() ? Wrap("homeassistant " + options.home_assistant_config,
+                                                                       FromHomeAssistant(options, people))
+                                                                : Wrap("home", FromFile(options, people)));
   (void)home->cache.Refresh(Context().Within(kFirstLoad));  // logs what fails, and is tried again
   return home;
 }
 
 Result<> AddHome(Application& app) {
-  const std::shared_ptr<Home> home = TRY(Wrap("home", OpenHome(app.options, app.directory)));
+  const std::shared_ptr<Home> home = TRY(OpenHome(app.options, app.directory));
   if (home == nullptr) return {};
   app.home = home;
 

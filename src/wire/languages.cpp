@@ -38,7 +38,7 @@ Result<> AddLanguages(Application& app) {
     own.agents = app.options.agent_names;
     own.coders = app.options.coder_names;
     const std::shared_ptr<const Compiled> compiled =
-        TRY(Wrap(app.options.capture_path, app.options.languages->Get(source, own)));
+        TRY(Wrap("capture " + app.options.capture_path, app.options.languages->Get(source, own)));
     Surroundings surroundings = {
         .person = [&people = app.people](std::string_view id) { return people.NameOf(id); },
         .bare_hour_reminder_silent = app.options.bare_hour_reminder_silent,

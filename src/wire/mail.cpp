@@ -81,8 +81,8 @@ Result<> Open(Application& app) {
 }  // namespace
 
 Result<> AddMail(Application& app) {
-  if (app.options.mail_path.empty()) return {};
-  return Wrap("mail", Open(app));
+  const std::string& path = app.options.mail_path;
+  return path.empty() ? Result<>() : Wrap("mail " + path, Open(app));
 }
 
 }  // namespace kesp::wire

@@ -101,7 +101,7 @@ TEST(Mail, GivesItsTokenToNoStranger) {
   const TempFolder folder;
   const std::string path = FileWith(folder, R"(, "base_url": "http://localhost@mail.example")");
   EXPECT_THAT(Build({.mail_path = path}).error().text(),
-              HasSubstr("mail: mail: account a: google: base_url must be an https URL"));
+              HasSubstr("mail.json: account a: google: base_url must be an https URL"));
 }
 
 TEST(Mail, RemembersInTheDataFolderWhatWasHeard) {

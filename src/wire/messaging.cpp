@@ -75,8 +75,9 @@ messaging::PolishModel PolishModel(const Application& app) {
 Result<> AddMessaging(Application& app) {
   const Options& options = app.options;
   if (options.messaging_path.empty()) return {};
-  messaging::Config config = TRY(Wrap("messaging", messaging::Config::Load(options.messaging_path)));
-  std::shared_ptr<messaging::Provider> networks = TRY(Wrap("messaging", OpenNetworks(app, config)));
+  const std::string name = "messaging " + options.messaging_path;
+  messaging::Config config = TRY(Wrap(name, messaging::Config::Load(options.messaging_path)));
+  std::shared_ptr<messaging::Provider> networks = TRY(Wrap(name, OpenNetworks(app, config)));
   app.networks = std::move(networks);
 
   log::Info("messaging", {{"provider", config.provider},

@@ -99,17 +99,17 @@ TEST(Messaging, EndsTheStartWhenItsFileCannotBeUsed) {
   const TempFolder folder;
   const std::string path = folder.Path("messaging.json");
   const std::pair<std::string_view, std::string_view> files[] = {
-      {"{}", "messaging: messaging: provider matrix needs accounts"},
+      {"{}", "provider matrix needs accounts"},
       {R"({"accounts": [{"name": "home", "homeserver": "https://x.org", "user_id": "@a:x.org",
                          "access_token_file": "token"}],
            "identities": [{"id": "me", "account": "home", "network": "matrix"}]})",
-       "messaging: matrix account \"home\": access token file: "},
-      {R"({"fixture": "none.json", "identities": [{"id": "me", "account": "home", "network": "sms"}]})",
-       "messaging: open "},
+       "matrix account \"home\": access token file: "},
+      {R"({"fixture": "none.json", "identities": [{"id": "me", "account": "home", "network": "sms"}]})", "open "},
   };
   for (const auto& [content, error] : files) {
     ASSERT_TRUE(file::Replace(path, content));
-    EXPECT_THAT(Build({.messaging_path = path}).error().text(), testing::StartsWith(error));
+    EXPECT_THAT(Build({.messaging_path = path}).error().text(),
+                testing::StartsWith(Format("messaging {}: {}", path, error)));
   }
 }
 

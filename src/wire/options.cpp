@@ -6,16 +6,28 @@
 #include <variant>
 
 #include "base/environment.h"
+#include "base/expression.h"
 #include "base/file.h"
+#include "base/http/client.h"
 #include "base/log.h"
 #include "base/text.h"
 
 namespace kesp::wire {
 namespace {
 
-// How a variable is written, and the option that it sets.
+// How a variable is written, and the option that it sets. What cannot be used leaves the option as it is.
 struct Text {
   std::string Options::* option;
+};
+struct Word {  // that the whole expression fits, in any letter case
+  std::string Options::* option;
+  const char* expression;
+  std::string_view wanted;          // the same, for people
+  std::string_view otherwise = {};  // stands in for another word
+};
+struct Address {  // of a service. It may hold a secret, and is never shown.
+  std::string Options::* option;
+  bool may_be_subject = false;  // of the bus, as in "nats:work"
 };
 struct Path {  // "~/" stands for the home folder
   std::string Options::* option;
@@ -25,10 +37,9 @@ struct SecretFile {  // a file that holds the value; it gives way to a value tha
   std::string_view name;
 };
 struct Number {
-  int64_t Options::* option = nullptr;
+  int64_t Options::* option;
   int64_t smallest = 0;
   int64_t largest = std::numeric_limits<int64_t>::max();
-  int64_t otherwise = smallest;  // stands in for what is none
 };
 struct Span {
   Duration Options::* option;
@@ -54,7 +65,7 @@ enum class Scope { kReal, kTests, kCases };
 
 struct Setting {
   std::string_view variable;
-  std::variant<Text, Path, SecretFile, Number, Span, Switch, List, Names, Pairs> form;
+  std::variant<Text, Word, Address, Path, SecretFile, Number, Span, Switch, List, Names, Pairs> form;
   Scope scope = Scope::kReal;
 };
 
@@ -64,7 +75,7 @@ constexpr Scope kInCases = Scope::kCases;
 // A key stands before the file that may hold it instead.
 constexpr Setting kSettings[] = {
     {"KESP_DATA_DIR", Path{&Options::data_dir}},
-    {"KESP_CARDS_IN_MEMORY", Number{.option = &Options::cards_in_memory, .smallest = -1, .otherwise = 0}, kInTests},
+    {"KESP_CARDS_IN_MEMORY", Number{&Options::cards_in_memory, -1}, kInTests},
     {"KESP_KEEP_AUDIO_DAYS", Span{&Options::keep_audio, std::chrono::days(1)}, kInTests},
     {"KESP_KEEP_CARDS_DAYS", Span{&Options::keep_cards, std::chrono::days(1)}, kInTests},
 
@@ -82,38 +93,38 @@ constexpr Setting kSettings[] = {
     {"KESP_TIMEZONE", Text{&Options::timezone}, kInTests},
     {"KESP_LOCATION", Text{&Options::location}, kInTests},
     {"KESP_REGION", Text{&Options::region}, kInTests},
-    {"KESP_MAPS", Text{&Options::maps}, kInTests},
+    {"KESP_MAPS", Word{&Options::maps, "apple|google|off", "apple, google or off", "apple"}, kInTests},
     {"KESP_AGENT_NAMES", Names{&Options::agent_names}, kInTests},
     {"KESP_CODER_NAMES", Names{&Options::coder_names}, kInTests},
 
-    {"KESP_LLM_URL", Text{&Options::llm_url}, kInCases},
+    {"KESP_LLM_URL", Address{&Options::llm_url}, kInCases},
     {"KESP_LLM_KEY", Text{&Options::llm_key}, kInCases},
     {"KESP_LLM_MODELS", List{&Options::llm_models}, kInCases},
     {"KESP_ROUTER", Switch{&Options::router, "off", "on"}, kInTests},
-    {"KESP_STT_URL", Text{&Options::stt_url}, kInTests},
+    {"KESP_STT_URL", Address{&Options::stt_url}, kInTests},
     {"KESP_STT_KEY", Text{&Options::stt_key}, kInTests},
     {"KESP_STT_MODEL", Text{&Options::stt_model}, kInTests},
     {"KESP_STT_HINTS", Text{&Options::stt_hints}, kInTests},
-    {"KESP_STT_LANGUAGE", Text{&Options::stt_language}, kInTests},
-    {"KESP_TTS_CACHE_MB", Number{&Options::tts_cache_mb}, kInTests},
+    {"KESP_STT_LANGUAGE", Word{&Options::stt_language, "[a-z]{2,3}(-[a-z]{2})?", "a code such as de"}, kInTests},
+    {"KESP_TTS_CACHE_MB", Number{&Options::tts_cache_mb, -1, 1 << 20}, kInTests},
 
     {"KESP_LINEAR_KEY", Text{&Options::linear_key}},
     {"KESP_LINEAR_KEY_FILE", SecretFile{&Options::linear_key, "linear key file"}},
     {"KESP_LINEAR_TEAM", Text{&Options::linear_team}},
     {"KESP_LINEAR_USERS", Pairs{&Options::linear_users}},
-    {"KESP_LINEAR_POLISH", Text{&Options::linear_polish}},
-    {"KESP_ZEDEDA_URL", Text{&Options::zededa_url}},
+    {"KESP_LINEAR_POLISH", Word{&Options::linear_polish, "description|off", "description or off"}},
+    {"KESP_ZEDEDA_URL", Address{&Options::zededa_url, true}},
     {"KESP_ZEDEDA_KEY", Text{&Options::zededa_key}},
     {"KESP_ZEDEDA_KEY_FILE", SecretFile{&Options::zededa_key, "zededa key file"}},
 
-    {"KESP_NTFY_URL", Text{&Options::ntfy_url}},
+    {"KESP_NTFY_URL", Address{&Options::ntfy_url}},
     {"KESP_NTFY_TOKEN_FILE", SecretFile{&Options::ntfy_token, "ntfy token file"}},
-    {"KESP_SEND_TO_ME", Text{&Options::send_to_me}, kInTests},
+    {"KESP_SEND_TO_ME", Word{&Options::send_to_me, "ntfy|off|late:.+", "ntfy, late:<device> or off", "off"}, kInTests},
     {"KESP_REMIND_LATE", Switch{&Options::remind_late}, kInTests},
     {"KESP_REMIND_CALL", Switch{&Options::remind_call}},
     {"KESP_EVENT_HEADS_UP_MIN", Span{&Options::event_heads_up, std::chrono::minutes(1)}, kInTests},
     {"KESP_F9_SILENT", Switch{&Options::bare_hour_reminder_silent}, kInTests},
-    {"KESP_RING_WEBHOOK_URL", Text{&Options::ring_webhook_url}},
+    {"KESP_RING_WEBHOOK_URL", Address{&Options::ring_webhook_url}},
     {"KESP_RING_WEBHOOK_TOKEN_FILE", SecretFile{&Options::ring_webhook_token, "ring webhook token file"}},
     {"KESP_RING_EVERY_SEC", Span{&Options::ring_every, std::chrono::seconds(1)}, kInTests},
     {"KESP_RING_REPEAT", Number{&Options::ring_repeats}, kInTests},
@@ -131,21 +142,41 @@ constexpr Setting kSettings[] = {
     {"KESP_NATS_STREAMS", Switch{&Options::nats_existing_streams, "create", "existing"}},
 };
 
-// The number that the value gives. When it gives none, a warning tells what stands in for it.
-int64_t ReadNumber(std::string_view variable, std::string_view value, const Number& form) {
+// Of a value that cannot be used. `otherwise` is used in its place; empty for nothing.
+std::string Refusal(std::string_view variable, std::string_view wanted, std::string_view otherwise) {
+  return Format("{} must be {}; {}", variable, wanted,
+                otherwise.empty() ? "it counts as not set" : Format("using {}", otherwise));
+}
+
+// The number that the value gives, or `usual` after a warning.
+int64_t ReadNumber(std::string_view variable, std::string_view value, const Number& form, int64_t usual) {
   int64_t number = 0;
   const auto [end, error] = std::from_chars(value.begin(), value.end(), number);
   const bool fits = form.smallest <= number && number <= form.largest;
   if (error == std::errc() && end == value.end() && fits) return number;
-  const bool open = form.largest == Number().largest;
+  const bool is_open = form.largest == std::numeric_limits<int64_t>::max();
   const std::string range =
-      open ? Format("a whole number from {}", form.smallest) : Format("{} to {}", form.smallest, form.largest);
-  log::Warn(Format("{} must be {}; using {}", variable, range, form.otherwise), {{"value", value}});
-  return form.otherwise;
+      is_open ? Format("a whole number from {}", form.smallest) : Format("{} to {}", form.smallest, form.largest);
+  log::Warn(Refusal(variable, range, usual == 0 ? "" : std::to_string(usual)), {{"value", value}});
+  return usual;
 }
 
 void Read(const Text& form, std::string_view, std::string_view value, Options& options) {
   options.*form.option = value;
+}
+
+void Read(const Word& form, std::string_view variable, std::string_view value, Options& options) {
+  const bool fits = Expression(Format("(?i)^(?:{})$", form.expression)).In(value);
+  if (!fits) log::Warn(Refusal(variable, form.wanted, form.otherwise), {{"value", value}});
+  options.*form.option = fits ? value : form.otherwise;
+}
+
+void Read(const Address& form, std::string_view variable, std::string_view value, Options& options) {
+  if (http::IsAddress(std::string(value)) || (form.may_be_subject && value.starts_with("nats:"))) {
+    options.*form.option = value;
+  } else {
+    log::Warn(Refusal(variable, "an address that begins with http:// or https://", ""));
+  }
 }
 
 void Read(const Path& form, std::string_view, std::string_view value, Options& options) {
@@ -160,11 +191,11 @@ void Read(const SecretFile& form, std::string_view, std::string_view value, Opti
 }
 
 void Read(const Number& form, std::string_view variable, std::string_view value, Options& options) {
-  options.*form.option = ReadNumber(variable, value, form);
+  options.*form.option = ReadNumber(variable, value, form, options.*form.option);
 }
 
 void Read(const Span& form, std::string_view variable, std::string_view value, Options& options) {
-  options.*form.option = Times(form.unit, ReadNumber(variable, value, Number()));
+  options.*form.option = Times(form.unit, ReadNumber(variable, value, Number(), 0));
 }
 
 void Read(const Switch& form, std::string_view variable, std::string_view value, Options& options) {
@@ -175,8 +206,7 @@ void Read(const Switch& form, std::string_view variable, std::string_view value,
   } else if (word == form.off || word == "false") {
     option = false;
   } else {
-    log::Warn(Format("{} must be {} or {}; using {}", variable, form.off, form.on, option ? form.on : form.off),
-              {{"value", word}});
+    log::Warn(Refusal(variable, Format("{} or {}", form.off, form.on), option ? form.on : form.off), {{"value", word}});
   }
 }
 

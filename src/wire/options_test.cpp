@@ -72,9 +72,13 @@ TEST_F(OptionsTest, TellOnceWhatTheyCannotUse) {
   const struct {
     std::string variable, value, warning;
   } cases[] = {
-      {"KESP_KEEP_AUDIO_DAYS", "30d", "KESP_KEEP_AUDIO_DAYS must be a whole number from 0; using 0: 30d"},
-      {"KESP_CARDS_IN_MEMORY", "many", "KESP_CARDS_IN_MEMORY must be a whole number from -1; using 0: many"},
-      {"KESP_TTS_CACHE_MB", "-1", "KESP_TTS_CACHE_MB must be a whole number from 0; using 0: -1"},
+      {"KESP_KEEP_AUDIO_DAYS", "30d", "KESP_KEEP_AUDIO_DAYS must be a whole number from 0; it counts as not set: 30d"},
+      {"KESP_CARDS_IN_MEMORY", "many",
+       "KESP_CARDS_IN_MEMORY must be a whole number from -1; it counts as not set: many"},
+      {"KESP_TTS_CACHE_MB", "50 MB", "KESP_TTS_CACHE_MB must be -1 to 1048576; using 50: 50 MB"},
+      {"KESP_MAPS", "openstreetmap", "KESP_MAPS must be apple, google or off; using apple: openstreetmap"},
+      {"KESP_SEND_TO_ME", "late:", "KESP_SEND_TO_ME must be ntfy, late:<device> or off; using off: late:"},
+      {"KESP_STT_LANGUAGE", "deutsch", "KESP_STT_LANGUAGE must be a code such as de; it counts as not set: deutsch"},
       {"KESP_NATS_REPLICAS", "6", "KESP_NATS_REPLICAS must be 1 to 5; using 1: 6"},
       {"KESP_NATS_STREAMS", "none", "KESP_NATS_STREAMS must be create or existing; using create: none"},
       {"KESP_REMIND_LATE", "never", "KESP_REMIND_LATE must be 0 or 1; using 1: never"},
@@ -86,6 +90,17 @@ TEST_F(OptionsTest, TellOnceWhatTheyCannotUse) {
     Read({{variable, value}});
     EXPECT_THAT(Warnings(), ElementsAre(warning));
   }
+  EXPECT_EQ(Read({{"KESP_TTS_CACHE_MB", "much"}}).tts_cache_mb, 50);
+  Warnings();
+
+  // An address may hold a secret.
+  const Options options = Read({{"KESP_NTFY_URL", "ntfy.sh/topic"}, {"KESP_ZEDEDA_URL", "nats:work"}});
+  EXPECT_EQ(options.ntfy_url + options.zededa_url, "nats:work");
+  EXPECT_THAT(log_.Take(),
+              ElementsAre(log::Record{
+                  log::Level::kWarn,
+                  "KESP_NTFY_URL must be an address that begins with http:// or https://; it counts as not set",
+                  {}}));
 }
 
 TEST_F(OptionsTest, TakeAKeyBeforeItsFile) {

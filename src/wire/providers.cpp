@@ -4,11 +4,11 @@
 #include <chrono>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/environment.h"
-#include "base/file.h"
 #include "base/http/client.h"
 #include "base/json_fields.h"
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "models/service.h"
 #include "voice/speech_services.h"
@@ -109,6 +109,15 @@ constexpr RoleKind kRoles[] = {
     {"polish", &File::polish, milliseconds(1200)},
 };
 constexpr const RoleKind& kUnderstands = kRoles[0];
+constexpr std::string_view kHedge = "_hedge";  // follows the name of a role
+
+// Whether the file may have a time of this name.
+bool IsTimeout(std::string_view name) {
+  constexpr std::string_view kOthers[] = {"stt", "tts", "web", "web_interim"};
+  if (Contains(kOthers, name)) return true;
+  if (name.ends_with(kHedge)) name.remove_suffix(kHedge.size());
+  return std::ranges::any_of(kRoles, [name](const RoleKind& role) { return role.name == name; });
+}
 
 // Reads a file of entries into services.
 class Builder final {
@@ -117,10 +126,13 @@ class Builder final {
       : file_(file), options_(options), health_(std::move(health)), zone_(zone) {
     for (const auto& [name, text] : file.timeouts) {
       const Result<Duration> limit = ParseDuration(text);
-      if (limit) {
+      const bool may_be_none = name.ends_with(kHedge) || name == "web_interim";
+      if (!IsTimeout(name)) {
+        WarnOfSettings("providers: no role has this timeout", {{"timeout", name}});
+      } else if (limit && (may_be_none || *limit > Duration())) {
         limits_[name] = *limit;
       } else {
-        log::Warn("providers: not a duration such as 1.5s", {{"timeout", name}, {"value", text}});
+        WarnOfSettings("providers: not a duration such as 1.5s", {{"timeout", name}, {"value", text}});
       }
     }
   }
@@ -129,7 +141,7 @@ class Builder final {
     for (const RoleKind& role : kRoles) TRY(Add(role, file_.*role.entries));
     const bool is_named = !options_.llm_key.empty() && !options_.llm_models.empty();
     if (!options_.llm_url.empty() && !is_named) {
-      log::Warn("no language model: KESP_LLM_URL needs KESP_LLM_KEY and KESP_LLM_MODELS beside it");
+      WarnOfSettings("no language model: KESP_LLM_URL needs KESP_LLM_KEY and KESP_LLM_MODELS beside it");
     }
     if (built_.Find(kUnderstands.name) == nullptr && is_named) {
       TRY(Add(kUnderstands, {{.kind = kCommon,
@@ -154,7 +166,7 @@ class Builder final {
   Pace PaceOf(const RoleKind& role) const {
     const Duration limit = Limit(role.name, role.limit);
     const Duration usual = role.hedges ? limit / 2 : Duration();
-    const Duration hedge = Limit(Format("{}_hedge", role.name), usual);
+    const Duration hedge = Limit(Format("{}{}", role.name, kHedge), usual);
     return {.limit = limit, .hedge = hedge < Duration() ? usual : hedge};
   }
 
@@ -165,7 +177,7 @@ class Builder final {
     const auto [key, is_new] = keys_.try_emplace(entry.key_file);
     if (is_new) {
       const Result<std::string> secret = Secret(entry.key_file, "");
-      if (!secret) log::Warn("providers: key file", {{"err", secret.error()}});
+      if (!secret) WarnOfSettings("providers: key file", {{"err", secret.error()}});
       key->second = secret.value_or("");
     }
     return key->second;
@@ -173,6 +185,11 @@ class Builder final {
 
   static bool LacksKey(const Entry& entry, std::string_view key) {
     return key.empty() && (!entry.key_env.empty() || !entry.key_file.empty());
+  }
+
+  static void WarnOfKeys(std::string_view role, const Entries& entries, bool are_missing) {
+    if (!are_missing || entries.empty()) return;
+    WarnOfSettings("providers: no service of the role has its key", {{"role", role}});
   }
 
   Result<> Add(const RoleKind& role, const Entries& entries) {
@@ -184,9 +201,10 @@ class Builder final {
       const bool is_skipped = LacksKey(entry, key);
       if (is_skipped && role.keyless_first) continue;
       if (entry.kind != kCommon) {
-        return Error(Format("providers: unknown {} kind {}", role.name, text::Quote(entry.kind)));
+        return Error(Format("unknown {} kind {}", role.name, text::Quote(entry.kind)));
       }
       if (is_skipped) continue;
+      if (entry.Models().empty()) WarnOfSettings("providers: a service needs a model", {{"role", role.name}});
       if (services.empty()) first_url = entry.url;
       if (!model.empty() && entry.url == first_url) entry.models = {model};
       TRY(Describe(role.name, entry, models::kPublicUrl));
@@ -200,10 +218,8 @@ class Builder final {
           .serves = Format("{} {}", role.name, services.size() + 1),
       }));
     }
-    if (services.empty()) {
-      if (!entries.empty()) log::Warn("providers: no service of the role has its key", {{"role", role.name}});
-      return {};
-    }
+    WarnOfKeys(role.name, entries, services.empty());
+    if (services.empty()) return {};
     built_.roles[role.name] = std::make_shared<models::Role>(models::Role::Options{
         .name = role.name, .models = std::move(services), .pace = PaceOf(role), .health = health_});
     return {};
@@ -213,11 +229,10 @@ class Builder final {
   Result<> AddWeb() {
     for (Entry entry : file_.web) {
       if (entry.kind != models::WebSearch::kKind) {
-        return Error(Format("providers: unknown web kind {} (supported: {})", text::Quote(entry.kind),
-                            models::WebSearch::kKind));
+        return Error(Format("unknown web kind {} (supported: {})", text::Quote(entry.kind), models::WebSearch::kKind));
       }
       if (entry.key_env.empty() && entry.key_file.empty()) {
-        return Error("providers: web: key_env or key_file required");
+        return Error("web: key_env or key_file required");
       }
       std::string key = KeyOf(entry);
       if (key.empty()) continue;
@@ -242,7 +257,7 @@ class Builder final {
       });
       return {};
     }
-    if (!file_.web.empty()) log::Warn("providers: no service of the role has its key", {{"role", "web"}});
+    WarnOfKeys("web", file_.web, true);
     return {};
   }
 
@@ -251,11 +266,12 @@ class Builder final {
     for (const Entry& entry : file_.stt) {
       std::string key = KeyOf(entry);
       if (LacksKey(entry, key)) continue;
-      if (entry.kind != kCommon) return Error("providers: unknown stt kind " + text::Quote(entry.kind));
+      if (entry.kind != kCommon) return Error("unknown stt kind " + text::Quote(entry.kind));
       TRY(Describe("stt", entry));
       services.push_back(std::make_unique<voice::Transcription>(voice::Transcription::Options{
           .url = entry.url, .key = std::move(key), .model = entry.model, .language = entry.language}));
     }
+    WarnOfKeys("stt", file_.stt, services.empty());
     if (!services.empty()) {
       built_.recognizer = voice::InOrder(std::move(services), Limit("stt", milliseconds(10'000)));
     } else if (!options_.stt_url.empty()) {
@@ -288,10 +304,11 @@ class Builder final {
                                                                                   .format = entry.format,
                                                                                   .limit = limit}));
       } else {
-        return Error("providers: unknown tts kind " + text::Quote(entry.kind));
+        return Error("unknown tts kind " + text::Quote(entry.kind));
       }
       TRY(Describe("tts", entry));
     }
+    WarnOfKeys("tts", file_.tts, services.empty());
     if (!services.empty()) built_.synthesizer = voice::InOrder(std::move(services));
     return {};
   }
@@ -299,7 +316,7 @@ class Builder final {
   // Of its address the server alone: the rest may hold secrets.
   Result<> Describe(const std::string& role, const Entry& entry, const std::string& usual_url = "") {
     const std::string server = http::ServerOf(entry.url.empty() ? usual_url : entry.url);
-    if (server.empty()) return Error(Format("providers: {}: url must be an address of http or https", role));
+    if (server.empty()) return Error(Format("{}: url must begin with http:// or https://", role));
     const std::string models = text::Join(entry.Models(), ",");
     built_.described[role].push_back(text::OneLine(Format("{} {} {}", entry.kind, server, models)));
     return {};
@@ -330,9 +347,9 @@ std::shared_ptr<const models::Role> Providers::Answering() const {
 
 Result<Providers> LoadProviders(const Options& options, std::shared_ptr<models::Health> health, const Zone& zone) {
   const std::string& path = options.providers_path;
-  const std::string text = TRY(path.empty() ? Result<std::string>("{}") : file::Read(path));
-  const File file = TRY(Wrap("providers", json::Read<File>(text)));
-  return Builder(file, options, std::move(health), zone).Build();
+  const std::string name = path.empty() ? "providers" : "providers " + path;
+  const File file = TRY(path.empty() ? Result<File>(File()) : Wrap(name, ReadSettings<File>(path)));
+  return Wrap(name, Builder(file, options, std::move(health), zone).Build());
 }
 
 }  // namespace kesp::wire

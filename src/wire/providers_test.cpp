@@ -66,11 +66,11 @@ TEST_F(ProvidersTest, WarnsOnceOfWhatCannotBeUsed) {
   const Result<Providers> providers = Load(R"({
       "llm": [{"kind": "openai", "key_file": "/missing", "model": "a"}, {"kind": "openai", "model": "b"}],
       "mail": [{"kind": "openai", "key_file": "/missing", "model": "a"}, {"kind": "openai", "model": "b"}],
-      "timeouts": {"llm": "10s", "mail": "slow"}})");
+      "timeouts": {"llm": "10s", "mail": "slow", "polish": "0s", "llm_hegde": "1s"}})");
   ASSERT_TRUE(providers) << providers.error().text();
   EXPECT_EQ(providers->Find("llm")->limit(), 10s);
   EXPECT_EQ(providers->Find("mail")->limit(), 20s);
-  EXPECT_THAT(log.Take(), testing::SizeIs(2));
+  EXPECT_EQ(log.Take().size(), 4u) << "the file that is missing, and three timeouts";
 
   // Whoever forgets a key hears why nobody understands.
   ASSERT_TRUE(Load("{}", {.llm_url = "http://box/v1", .llm_models = {"a"}}));
@@ -118,21 +118,21 @@ TEST_F(ProvidersTest, StartsWithTheExample) {
 
 TEST_F(ProvidersTest, TellsWhatIsWrong) {
   const std::pair<std::string_view, std::string_view> cases[] = {
-      {R"({"llm": [{"kind": "x"}]})", R"(providers: unknown llm kind "x")"},
-      {R"({"answer": [{"kind": "x", "key_env": "KESP_TEST_NO_KEY"}]})", R"(providers: unknown answer kind "x")"},
-      {R"({"llm": [{"kind": "openai", "url": "box:8080"}]})",
-       "providers: llm: url must be an address of http or https"},
-      {R"({"stt": [{"kind": "x"}]})", R"(providers: unknown stt kind "x")"},
-      {R"({"tts": [{"kind": "x"}]})", R"(providers: unknown tts kind "x")"},
-      {R"({"tts": [{"kind": "openai"}]})", "providers: tts: url must be an address of http or https"},
-      {R"({"web": [{"kind": "x"}]})", R"(providers: unknown web kind "x" (supported: openrouter))"},
-      {R"({"web": [{"kind": "openrouter"}]})", "providers: web: key_env or key_file required"},
-      {"{", "providers: "},
+      {R"({"llm": [{"kind": "x"}]})", R"(unknown llm kind "x")"},
+      {R"({"answer": [{"kind": "x", "key_env": "KESP_TEST_NO_KEY"}]})", R"(unknown answer kind "x")"},
+      {R"({"llm": [{"kind": "openai", "url": "box:8080"}]})", "llm: url must begin with http:// or https://"},
+      {R"({"stt": [{"kind": "x"}]})", R"(unknown stt kind "x")"},
+      {R"({"tts": [{"kind": "x"}]})", R"(unknown tts kind "x")"},
+      {R"({"tts": [{"kind": "openai"}]})", "tts: url must begin with http:// or https://"},
+      {R"({"web": [{"kind": "x"}]})", R"(unknown web kind "x" (supported: openrouter))"},
+      {R"({"web": [{"kind": "openrouter"}]})", "web: key_env or key_file required"},
+      {"{", "invalid JSON"},
   };
   for (const auto& [content, error] : cases) {
     const Result<Providers> providers = Load(content);
     ASSERT_FALSE(providers) << content;
-    EXPECT_THAT(providers.error().text(), testing::StartsWith(error));
+    EXPECT_THAT(providers.error().text(),
+                testing::StartsWith(Format("providers {}: {}", folder.Path("providers.json"), error)));
   }
   EXPECT_FALSE(LoadProviders({.providers_path = "/missing"}, nullptr));
 }

@@ -100,17 +100,16 @@ class Routing final {
     for (const auto& [capability, target] : app_.plugins) {
       const std::string name = target->Name();
       if (name == kJournal || name == kLinear) {
-        return Error(
-            Format("routing: plugin target {} is named {}, a predefined target name", capability, text::Quote(name)));
+        return Error(Format("plugin target {} is named {}, a predefined target name", capability, text::Quote(name)));
       }
       targets_.emplace(name, target);
     }
     for (const auto& [name, kind] : specs) {
       if (targets_.contains(name)) {
-        return Error(Format("routing: target {}: the name is taken by a plugin target", text::Quote(name)));
+        return Error(Format("target {}: the name is taken by a plugin target", text::Quote(name)));
       }
       std::shared_ptr<Target> target =
-          TRY(Wrap(Format("routing: target {}", text::Quote(name)),
+          TRY(Wrap(Format("target {}", text::Quote(name)),
                    std::visit([&](const auto& spec) { return Make(app_, name, spec); }, kind)));
       targets_.emplace(name, std::move(target));
     }
@@ -175,7 +174,7 @@ class Routing final {
   Result<std::vector<Leg>> Legs(const std::string& routed, const Routed& route) const {
     std::vector<Leg> legs;
     for (const capture::routing::Route& leg : route.legs) {
-      const std::string place = Format("routing: routes {}[{}]", text::Quote(route.key), &leg - route.legs.data());
+      const std::string place = Format("routes {}[{}]", text::Quote(route.key), &leg - route.legs.data());
       std::shared_ptr<Target> target = TRY(Wrap(place, Find(leg.to, routed)));
       for (const std::string& speaker : leg.when ? leg.when->speaker : Values()) {
         const people::Entity* const entity = app_.directory.Get(speaker);
@@ -199,7 +198,7 @@ class Routing final {
   }
 
   Result<> Check(const std::string& routed, const std::string& key, const Leg& leg, bool follows) const {
-    const std::string place = "routing: routes " + text::Quote(key);
+    const std::string place = "routes " + text::Quote(key);
     if (leg.mirror && routed.starts_with("query.")) {
       return Error(Format("{}: {} is a query; queries cannot be mirrored", place, routed));
     }
@@ -218,11 +217,8 @@ class Routing final {
   std::map<std::string, std::shared_ptr<Target>, std::less<>> targets_;  // by the names that routes use
 };
 
-}  // namespace
-
-Result<> AddRouting(Application& app) {
-  if (app.options.routing_path.empty()) return {};
-  const Config config = TRY(Config::Load(app.options.routing_path));
+Result<> AddFile(Application& app, const std::string& path) {
+  const Config config = TRY(Config::Load(path));
   const auto routing = std::make_shared<Routing>(app);
   TRY(routing->Declare(config.targets));
 
@@ -249,6 +245,13 @@ Result<> AddRouting(Application& app) {
     });
   }
   return {};
+}
+
+}  // namespace
+
+Result<> AddRouting(Application& app) {
+  const std::string& path = app.options.routing_path;
+  return path.empty() ? Result<>() : Wrap("routing " + path, AddFile(app, path));
 }
 
 }  // namespace kesp::wire

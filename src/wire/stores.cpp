@@ -10,7 +10,7 @@ Result<Stores> OpenStores(const Options& options) {
     return Stores{.cards = std::make_unique<store::Cards>(options.cards_in_memory),
                   .tasks = std::make_unique<store::TaskRegister>()};
   }
-  file::FolderLock folder = TRY(file::FolderLock::Take(options.data_dir));
+  file::FolderLock folder = TRY(Wrap("KESP_DATA_DIR", file::FolderLock::Take(options.data_dir)));
   std::unique_ptr<store::Cards> cards = TRY(store::Cards::Open(folder, options.cards_in_memory));
   std::unique_ptr<store::TaskRegister> tasks = TRY(store::TaskRegister::Load(folder));
   std::unique_ptr<store::RetryQueue> retry = TRY(store::RetryQueue::Open(folder, options.now));

@@ -1,8 +1,8 @@
 #include "agents/coder/config.h"
 
 #include "agents/coder/service.h"
-#include "base/file.h"
 #include "base/json_fields.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace kesp::agents::coder {
@@ -47,9 +47,8 @@ JSON_FIELDS(Config, kNoOtherKeys,
             Field("notify", &Config::notify))
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string content = TRY(file::Read(path));
-  Config config = TRY(Wrap(path, json::Read<Config>(content)));
-  TRY(Wrap(path, Check(config)));
+  Config config = TRY(ReadSettings<Config>(path));
+  TRY(Check(config));
   return config;
 }
 

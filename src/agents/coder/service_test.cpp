@@ -124,17 +124,16 @@ TEST(CoderFiles, SayWhatIsWrongWithThem) {
     const std::string path = folder.Path("f");
     file::Replace(path, content).value();
     const auto loaded = load_file(path);
-    return loaded ? "" : loaded.error().text().substr(path.size());
+    return loaded ? "" : loaded.error().text();
   };
   const auto config = [&](std::string_view content) { return load(Config::Load, content); };
   EXPECT_EQ(config(R"({"url": "http://dev:1", "notify": {"poll": "5s"}})"), "");
-  EXPECT_EQ(config(R"({"url": " "})"), ": url is required");
-  EXPECT_EQ(config(R"({"url": "x", "request": "jira"})"), R"(: request "jira": want "" or "linear")");
-  EXPECT_EQ(config(R"({"url": "x", "timeout": "0s"})"), ": timeout: a duration such as 3s");
-  EXPECT_EQ(config(R"({"url": "x", "notify": {"poll": "4s"}})"), ": notify.poll: a duration of at least 5s");
-  EXPECT_EQ(config(R"({"url": "x", "notify": {"quiet_hours": "22:00"}})"),
-            R"(: quiet_hours "22:00": want HH:MM-HH:MM)");
-  EXPECT_EQ(config(R"({"url": "x", "notify": {"states": ["idle"]}})"), R"(: notify state "idle" unknown)");
+  EXPECT_EQ(config(R"({"url": " "})"), "url is required");
+  EXPECT_EQ(config(R"({"url": "x", "request": "jira"})"), R"(request "jira": want "" or "linear")");
+  EXPECT_EQ(config(R"({"url": "x", "timeout": "0s"})"), "timeout: a duration such as 3s");
+  EXPECT_EQ(config(R"({"url": "x", "notify": {"poll": "4s"}})"), "notify.poll: a duration of at least 5s");
+  EXPECT_EQ(config(R"({"url": "x", "notify": {"quiet_hours": "22:00"}})"), R"(quiet_hours "22:00": want HH:MM-HH:MM)");
+  EXPECT_EQ(config(R"({"url": "x", "notify": {"states": ["idle"]}})"), R"(notify state "idle" unknown)");
   EXPECT_NE(config(R"({"url": "x", "projects": [{"alias": "y"}]})"), "");
 
   const auto fixture = [&](std::string_view session) {

@@ -59,7 +59,7 @@ class Bus final : public Dialer {
  private:
   Result<std::string> Ask(const Context& ctx, const std::string& subject, std::string request) {
     const auto nats = TRY(Connected(ctx));
-    const Context limited = ctx.Within(std::chrono::milliseconds(config_.timeout_ms));
+    const Context limited = ctx.Within(Times(std::chrono::milliseconds(1), config_.timeout_ms));
     const Result<bus::Message> reply = nats->Request(limited, {.subject = subject, .data = std::move(request)});
     if (!reply && reply.error().Is<DeadlinePassed>()) return Error(reply.error().text(), Unanswered());
     if (!reply) return reply.error();

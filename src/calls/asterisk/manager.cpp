@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "base/file.h"
+#include "base/environment.h"
 #include "base/http/client.h"
 #include "base/json_fields.h"
 #include "base/text.h"
@@ -116,7 +116,7 @@ class Manager final : public Dialer {
   // Has the user's phone ring, and connected then with what the dial plan has there.
   Result<std::string> Originate(const Context& ctx, std::string_view key, const std::string& context,
                                 const std::string& extension, const Fields& variables) const {
-    const Context limited = ctx.Within(std::chrono::milliseconds(config_.timeout_ms));
+    const Context limited = ctx.Within(Times(std::chrono::milliseconds(1), config_.timeout_ms));
     http::Stream stream = TRY(Wrap(Name(), http::Connect(limited, config_.host, config_.port)));
     Conversation manager(limited, std::move(stream));
     TRY(Wrap(Name(), manager.Begin()));
@@ -165,8 +165,9 @@ Result<std::shared_ptr<Dialer>> MakeManager(ManagerConfig config) {
   if (config.port == 0) config.port = 5038;
   if (config.timeout_ms <= 0) config.timeout_ms = 5'000;
   if (config.ring_ms <= 0) config.ring_ms = 30'000;
-  const std::string secret = TRY(Wrap("asterisk-ami secret", file::Read(file::ExpandHome(config.secret_file))));
-  return std::make_shared<Manager>(std::move(config), std::string(text::Trim(secret)));
+  if (config.secret_file.empty()) return Error("asterisk-ami: secret_file is required");
+  std::string secret = TRY(Wrap("asterisk-ami secret", Secret(config.secret_file, "")));
+  return std::make_shared<Manager>(std::move(config), std::move(secret));
 }
 
 }  // namespace kesp::calls::asterisk

@@ -6,8 +6,8 @@
 
 #include "base/contains.h"
 #include "base/expression.h"
-#include "base/file.h"
 #include "base/json_fields.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace kesp::capture::config {
@@ -191,13 +191,13 @@ bool Kind::IsContent() const {
 }
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string text = TRY(Wrap("capture", file::Read(path)));
-  return Parse(text);
+  const std::string text = TRY(ReadSettingsFile(path));
+  return Parse(text, path);
 }
 
-Result<Config> Config::Parse(std::string_view text) {
-  Config config = TRY(Wrap("capture", json::Read<Config>(text)));
-  TRY(Wrap("capture", Check(config)));
+Result<Config> Config::Parse(std::string_view text, const std::string& path) {
+  Config config = TRY(ParseSettings<Config>(text, path));
+  TRY(Check(config));
   return config;
 }
 

@@ -40,7 +40,7 @@ const json::Table& JsonTable(const Kind*);
 struct Config {
   // Reads and checks the file. Errors name the place in it.
   static Result<Config> Load(const std::string& path);
-  static Result<Config> Parse(std::string_view text);
+  static Result<Config> Parse(std::string_view text, const std::string& path = "");
 
   // What the own kinds add to the built-in capabilities, sorted.
   std::vector<std::string> Capabilities() const;

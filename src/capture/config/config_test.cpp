@@ -9,7 +9,6 @@ namespace kesp::capture::config {
 namespace {
 
 using testing::ElementsAre;
-using testing::StartsWith;
 
 TEST(CaptureConfig, AnswersWhatTheExampleFileAdds) {
   const Result<Config> config = Config::Load("config/capture.example.json");
@@ -44,7 +43,7 @@ TEST(CaptureConfig, BringsTextsIntoTheirNormalForm) {
 }
 
 TEST(CaptureConfig, NamesTheFaultOfABrokenFile) {
-  // Everything behind "capture: ". A fault that ends in a blank is followed by the reader's own words.
+  // An empty fault stands for the reader's own words.
   const struct {
     std::string_view file, fault;
   } kFiles[] = {
@@ -63,7 +62,7 @@ TEST(CaptureConfig, NamesTheFaultOfABrokenFile) {
       {R"({"keywords": {"idea.create": {"de": ["Merker"]}}, "kinds": [{"id": "a", "keywords": {"de": ["merker"]}}]})",
        R"(keyword "merker" (de) is used by keywords "idea.create" and by kind "a")"},
   };
-  // Everything behind "capture: " again, for files with this one kind.
+  // The same for files with this one kind.
   const struct {
     std::string_view kind, fault;
   } kKinds[] = {
@@ -109,17 +108,11 @@ TEST(CaptureConfig, NamesTheFaultOfABrokenFile) {
   const auto check = [](const std::string& file, std::string_view fault) {
     const Result<Config> config = Config::Parse(file);
     ASSERT_FALSE(config) << file;
-    const std::string expected = "capture: " + std::string(fault);
-    if (fault.empty()) {
-      EXPECT_THAT(config.error().text(), StartsWith(expected)) << file;
-    } else {
-      EXPECT_EQ(config.error().text(), expected) << file;
-    }
+    if (!fault.empty()) EXPECT_EQ(config.error().text(), fault) << file;
   };
   for (const auto& [file, fault] : kFiles) check(std::string(file), fault);
   for (const auto& [kind, fault] : kKinds) check(Format(R"({{"kinds": [{{{}}}]}})", kind), fault);
-  EXPECT_EQ(Config::Load("/nowhere/capture.json").error().text(),
-            "capture: open /nowhere/capture.json: No such file or directory");
+  EXPECT_EQ(Config::Load("/nowhere/capture.json").error().text(), "No such file or directory");
 }
 
 }  // namespace

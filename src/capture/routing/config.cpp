@@ -5,10 +5,9 @@
 
 #include "base/contains.h"
 #include "base/expression.h"
-#include "base/file.h"
 #include "base/http/client.h"
 #include "base/json_fields.h"
-#include "base/log.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace kesp::capture::routing {
@@ -87,17 +86,17 @@ Result<decltype(TargetSpec::kind)> ReadTarget(const json::Value& value) {
 
 Result<TargetSpec> ReadNamedTarget(const std::string& name, const json::Value& value) {
   if (!kTargetName.In(name)) {
-    return Error(Format("routing: target name {}: use lower-case letters, digits, - and _", Quote(name)));
+    return Error(Format("target name {}: use lower-case letters, digits, - and _", Quote(name)));
   }
   if (name == "journal" || name == "linear") {
-    return Error(Format("routing: target name {} is predefined", Quote(name)));
+    return Error(Format("target name {} is predefined", Quote(name)));
   }
-  auto kind = TRY(Wrap("routing: target " + Quote(name), ReadTarget(value)));
+  auto kind = TRY(Wrap("target " + Quote(name), ReadTarget(value)));
   return TargetSpec{name, std::move(kind)};
 }
 
 Result<> CheckRoute(const std::string& key, const std::vector<Route>& legs) {
-  const std::string route = "routing: routes " + Quote(key);
+  const std::string route = "routes " + Quote(key);
   if (legs.empty()) return Error(route + ": empty list");
   for (size_t i = 0; i < legs.size(); ++i) {
     if (legs[i].to.empty()) return Error(Format("{}[{}]: \"to\" missing", route, i));
@@ -119,18 +118,18 @@ Result<std::vector<std::string>> Meant(const std::string& key, const std::vector
   if (key.ends_with(".*")) {
     const std::string group = key.substr(0, key.size() - 1);
     if (group == "." || group.contains('*')) {
-      return Error(Format("routing: {}: only one trailing wildcard of the form \"todo.*\" is supported", Quote(key)));
+      return Error(Format("{}: only one trailing wildcard of the form \"todo.*\" is supported", Quote(key)));
     }
     std::erase_if(routable, [&group](const std::string& capability) { return !capability.starts_with(group); });
-    if (routable.empty()) return Error(Format("routing: {} matches no routable capability", Quote(key)));
+    if (routable.empty()) return Error(Format("{} matches no routable capability", Quote(key)));
     return routable;
   }
   if (Contains(routable, key)) return std::vector<std::string>{key};
   if (key.starts_with("capture.")) {
     const std::string known = kinds.empty() ? "none: capture.json declares no own kinds" : text::Join(kinds, ", ");
-    return Error(Format("routing: {} is no capture kind of capture.json (known: {})", Quote(key), known));
+    return Error(Format("{} is no capture kind of capture.json (known: {})", Quote(key), known));
   }
-  return Error(Format("routing: {} cannot be routed (routable: {})", Quote(key), text::Join(routable, ", ")));
+  return Error(Format("{} cannot be routed (routable: {})", Quote(key), text::Join(routable, ", ")));
 }
 
 }  // namespace
@@ -173,17 +172,12 @@ bool When::Match(const core::Request& request) const {
 }
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string text = TRY(Wrap("routing", file::Read(path)));
-  return Parse(text);
+  const std::string text = TRY(ReadSettingsFile(path));
+  return Parse(text, path);
 }
 
-Result<Config> Config::Parse(std::string_view text) {
-  File file = TRY(Wrap("routing", json::Read<File>(text)));
-  const std::vector<std::string> repeated = TRY(Wrap("routing", json::RepeatedKeys(text)));
-  for (const std::string& key : repeated) {
-    log::Warn("routing: a name stands twice; what it has last counts", {{"name", key}});
-  }
-
+Result<Config> Config::Parse(std::string_view text, const std::string& path) {
+  File file = TRY(ParseSettings<File>(text, path));
   Config config;
   for (const auto& [name, value] : file.targets) {
     TargetSpec target = TRY(ReadNamedTarget(name, value));

@@ -89,7 +89,7 @@ struct Routed {
 struct Config {
   // Reads and checks the file. Errors name the place in it.
   static Result<Config> Load(const std::string& path);
-  static Result<Config> Parse(std::string_view text);
+  static Result<Config> Parse(std::string_view text, const std::string& path = "");
 
   // The route of each routed capability, with wildcards such as "todo.*" resolved. `kinds` are the capabilities of the
   // user's own capture kinds. Fails when a key names nothing that can be routed.

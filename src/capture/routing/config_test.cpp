@@ -101,7 +101,7 @@ TEST(RoutingConfig, WarnsOfNamesThatStandTwice) {
 }
 
 TEST(RoutingConfig, NamesTheFaultOfABrokenFile) {
-  // Everything behind "routing: ". "…" stands for the reader's own words.
+  // "…" stands for the reader's own words.
   const struct {
     std::string_view file, fault;
   } kFiles[] = {
@@ -125,7 +125,7 @@ TEST(RoutingConfig, NamesTheFaultOfABrokenFile) {
       {R"({"routes": {"inbox": [{"to": "a", "when": {"language": ["de", " "]}}]}})",
        R"(routes "inbox"[0]: when.language: empty value)"},
   };
-  // Everything behind "routing: target \"a\": ", for files with this one target.
+  // Everything behind "target \"a\": ", for files with this one target.
   const struct {
     std::string_view target, fault;
   } kTargets[] = {
@@ -165,12 +165,11 @@ TEST(RoutingConfig, NamesTheFaultOfABrokenFile) {
     EXPECT_THAT(config.error().text(), StartsWith(std::string(prefix) + (open ? "" : fault))) << file;
     EXPECT_THAT(config.error().text(), EndsWith(fault)) << file;
   };
-  for (const auto& [file, fault] : kFiles) check(std::string(file), "routing: ", std::string(fault));
+  for (const auto& [file, fault] : kFiles) check(std::string(file), "", std::string(fault));
   for (const auto& [target, fault] : kTargets) {
-    check(Format(R"({{"targets": {{"a": {}}}}})", target), "routing: target \"a\": ", std::string(fault));
+    check(Format(R"({{"targets": {{"a": {}}}}})", target), "target \"a\": ", std::string(fault));
   }
-  EXPECT_EQ(Config::Load("/nowhere/routing.json").error().text(),
-            "routing: open /nowhere/routing.json: No such file or directory");
+  EXPECT_EQ(Config::Load("/nowhere/routing.json").error().text(), "No such file or directory");
 }
 
 TEST(RoutingConfig, FindsTheCapabilitiesThatKeysMean) {
@@ -183,19 +182,19 @@ TEST(RoutingConfig, FindsTheCapabilitiesThatKeysMean) {
        {},
        "todo.complete=todo.complete(todo.complete) todo.create=todo.create(todo.create)"},
       {{"capture.*"}, {"capture.b", "capture.a"}, "capture.a=capture.*(capture.*) capture.b=capture.*(capture.*)"},
-      {{"capture.*"}, {}, R"(routing: "capture.*" matches no routable capability)"},
+      {{"capture.*"}, {}, R"("capture.*" matches no routable capability)"},
       {{"todo*"},
        {"capture.b", "capture.a"},
-       R"(routing: "todo*" cannot be routed (routable: todo.create, todo.complete, query.todos, note.create, )"
+       R"("todo*" cannot be routed (routable: todo.create, todo.complete, query.todos, note.create, )"
        "idea.create, list.add, query.list, reminder.create, inbox, capture.b, capture.a)"},
-      {{".*"}, {}, R"(routing: ".*": only one trailing wildcard of the form "todo.*" is supported)"},
-      {{"*.*"}, {}, R"(routing: "*.*": only one trailing wildcard of the form "todo.*" is supported)"},
+      {{".*"}, {}, R"(".*": only one trailing wildcard of the form "todo.*" is supported)"},
+      {{"*.*"}, {}, R"("*.*": only one trailing wildcard of the form "todo.*" is supported)"},
       {{"capture.x"},
        {"capture.b", "capture.a"},
-       R"(routing: "capture.x" is no capture kind of capture.json (known: capture.b, capture.a))"},
+       R"("capture.x" is no capture kind of capture.json (known: capture.b, capture.a))"},
       {{"capture.x"},
        {},
-       R"(routing: "capture.x" is no capture kind of capture.json (known: none: capture.json declares no own kinds))"},
+       R"("capture.x" is no capture kind of capture.json (known: none: capture.json declares no own kinds))"},
   };
   for (const auto& [keys, kinds, expected] : cases) {
     Config config;

@@ -1,22 +1,15 @@
 #include "home/assistant/config.h"
 
-#include "base/file.h"
+#include "base/environment.h"
 #include "base/http/client.h"
 #include "base/json_fields.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace kesp::home::assistant {
 namespace {
 
 constexpr std::chrono::minutes kRefreshEvery(5);
-
-Result<Config> Parse(std::string_view text) {
-  Config config = TRY(json::Read<Config>(text));
-  if (config.url.empty()) return Error("url missing");
-  if (!http::IsAddress(config.url)) return Error(Format("url {}: an http(s) URL is required", text::Quote(config.url)));
-  config.token_file = file::ExpandHome(std::move(config.token_file));
-  return config;
-}
 
 }  // namespace
 
@@ -27,18 +20,19 @@ JSON_FIELDS(Config,
             Inline(&Config::settings))
 
 Result<Config> Config::Load(const std::string& path) {
-  const std::string text = TRY(file::Read(path));
-  return Wrap("homeassistant config " + path, Parse(text));
+  Config config = TRY(ReadSettings<Config>(path));
+  if (config.url.empty()) return Error("url missing");
+  if (!http::IsAddress(config.url)) return Error(Format("url {}: an http(s) URL is required", text::Quote(config.url)));
+  return config;
 }
 
 Result<std::string> Config::Token() const {
-  if (token_file.empty()) return Error("homeassistant: token_file missing");
-  const std::string token = TRY(Wrap("homeassistant token", file::Read(token_file)));
-  return std::string(text::Trim(token));
+  if (token_file.empty()) return Error("token_file missing");
+  return Wrap("token_file", Secret(token_file, ""));
 }
 
 Duration Config::RefreshEvery() const {
-  return refresh_seconds > 0 ? Duration(std::chrono::seconds(refresh_seconds)) : kRefreshEvery;
+  return refresh_seconds > 0 ? Times(std::chrono::seconds(1), refresh_seconds) : kRefreshEvery;
 }
 
 }  // namespace kesp::home::assistant

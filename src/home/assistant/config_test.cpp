@@ -14,7 +14,7 @@ TEST(Config, ReadsTheExample) {
   const Result<Config> config = Config::Load("config/homeassistant.example.json");
   ASSERT_TRUE(config) << config.error().text();
   EXPECT_EQ(config->url, "http://homeassistant.local:8123");
-  EXPECT_EQ(config->token_file, file::ExpandHome("~/.config/kesp/homeassistant.token"));
+  EXPECT_EQ(config->token_file, "~/.config/kesp/homeassistant.token");
   EXPECT_EQ(config->RefreshEvery(), std::chrono::minutes(5));
   EXPECT_EQ(config->settings.exclude.front(), "lock.*");
 
@@ -40,14 +40,13 @@ TEST(Config, SaysWhatIsWrong) {
     ASSERT_TRUE(file::Replace(path, text));
     const Result<Config> config = Config::Load(path);
     ASSERT_FALSE(config) << text;
-    EXPECT_THAT(config.error().text(), HasSubstr("homeassistant config " + path + ": ")) << text;
     EXPECT_THAT(config.error().text(), HasSubstr(error));
   }
 
   Config config;
-  EXPECT_EQ(config.Token().error().text(), "homeassistant: token_file missing");
+  EXPECT_EQ(config.Token().error().text(), "token_file missing");
   config.token_file = folder.Path("token");
-  EXPECT_THAT(config.Token().error().text(), HasSubstr("homeassistant token: "));
+  EXPECT_THAT(config.Token().error().text(), HasSubstr("token_file: "));
   ASSERT_TRUE(file::Replace(config.token_file, " hush\n"));
   EXPECT_EQ(config.Token().value(), "hush");
 }
