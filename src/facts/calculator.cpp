@@ -1,6 +1,7 @@
 #include "facts/calculator.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -87,6 +88,15 @@ std::optional<Calculation> Eval(std::string_view text, std::string_view language
       .expression = percentage ? Format("{} % von {}", (*found)["first"], (*found)["second"]) : std::string(expression),
       .result = SpokenNumber(value, english ? '.' : ','),
   };
+}
+
+bool IsSum(std::string_view text) {
+  const std::string said = WithDigits(text::Lower(text));
+  const auto is_whole = [&](const Expression* sum) {
+    const auto found = sum->Find(said);
+    return found && (*found)[0].size() == said.size();
+  };
+  return std::ranges::any_of(std::array{&kPercentage, &kOperation}, is_whole) && Eval(text, "");
 }
 
 }  // namespace kesp::facts

@@ -16,4 +16,7 @@ struct Calculation {
 // operation on two numbers, and for a division by zero.
 std::optional<Calculation> Eval(std::string_view text, std::string_view language);
 
+// Whether the text is a sum and nothing else.
+bool IsSum(std::string_view text);
+
 }  // namespace kesp::facts

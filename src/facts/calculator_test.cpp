@@ -58,6 +58,15 @@ TEST(Calculator, ReadsTheSeparatorsOfTheLanguage) {
                });
 }
 
+TEST(Calculator, KnowsWhatIsNothingElse) {
+  for (const std::string_view text : {"zwei plus drei", "7 geteilt durch 2", "20% of 80", "1.000 mal 3"}) {
+    EXPECT_TRUE(IsSum(text)) << text;
+  }
+  for (const std::string_view text : {"10 durch 0", "2 plus 3 mal 4", "5 mal 3 Meter", "drei", ""}) {
+    EXPECT_FALSE(IsSum(text)) << text;
+  }
+}
+
 // Half a sum would be answered with a wrong number.
 TEST(Calculator, LeavesWhatIsMoreThanThat) {
   for (const std::string_view text : {

@@ -128,6 +128,7 @@ Wanted WantedBy(const Vocabulary& words, std::string_view phrase) {
   for (const std::string& word : people::Tokens(phrase)) {
     if (Contains(words.all, word)) {
       wanted.plural = true;
+      wanted.all = !Contains(words.any, word);
     } else if (Contains(words.pronouns, word)) {
       has_pronoun = true;
     } else if (!Contains(words.fillers, word)) {

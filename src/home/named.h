@@ -16,6 +16,7 @@ struct Wanted {
   std::string text;  // normalized and singular, without what names nothing: "stehlampe"
   bool generic = false;
   bool plural = false;
+  bool all = false;      // and not only some
   bool pronoun = false;  // and nothing else
 };
 Wanted WantedBy(const Vocabulary& words, std::string_view phrase);

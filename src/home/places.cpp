@@ -84,6 +84,11 @@ Place PlaceOf(const Request& request, std::string_view phrase) {
   for (const Room* const room : home.WithAlias(phrase)) matches.push_back({room, 1});
   if (!matches.empty()) return Pick(request, matches);
 
+  // "Flur" is that room, although the "Diele" is a hall as well.
+  const auto is_it = [bare = home.words().Bare(normal)](const Room& room) { return Normalize(room.name) == bare; };
+  const auto called = std::ranges::find_if(home.rooms(), is_it);
+  if (std::ranges::count_if(home.rooms(), is_it) == 1) return ScopeOf(*called);
+
   const std::vector<std::string> owner = OwnerIn(request, phrase);
   matches = home.Match(phrase, {}, owner);
   const bool is_clear = !matches.empty() && matches.front().score >= kFullName &&

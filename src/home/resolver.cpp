@@ -194,6 +194,7 @@ core::DeviceValue ValueOf(const Request& request, Found found) {
     }
     value.params.Set("labels", std::move(by_id));
   }
+  if (request.IsQuestion() && WantedBy(request.words(), request.Span("target")).all) value.params.Set("all", true);
   value.confirm = !request.IsQuestion() && found.things.size() > request.settings.ConfirmAbove();
   return value;
 }

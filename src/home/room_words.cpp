@@ -74,7 +74,8 @@ bool RoomWords::IsEverywhere(std::string_view phrase) const {
   for (const std::string_view word : text::Words(bare)) {
     if (!Contains(vocabulary_.all, word)) words.emplace_back(word);
   }
-  return Contains(vocabulary_.everywhere, bare) || Contains(vocabulary_.everywhere, text::Join(words, " "));
+  const bool is_all = !bare.empty() && words.empty();  // "In welchem Raum?" – "Alle"
+  return is_all || Contains(vocabulary_.everywhere, bare) || Contains(vocabulary_.everywhere, text::Join(words, " "));
 }
 
 // The flat words. The "s" that normalizing cuts off "Anna's" belongs to her name.

@@ -21,7 +21,7 @@ constexpr Words Vocabulary::* kLists[] = {
     &Vocabulary::darker,       &Vocabulary::mode_suffixes, &Vocabulary::on,         &Vocabulary::off,
     &Vocabulary::pronouns,     &Vocabulary::everywhere,    &Vocabulary::here,       &Vocabulary::ceiling_words,
     &Vocabulary::helper_words, &Vocabulary::possessives,   &Vocabulary::anything,   &Vocabulary::open,
-    &Vocabulary::closed,       &Vocabulary::front_door,    &Vocabulary::dark_nouns,
+    &Vocabulary::closed,       &Vocabulary::front_door,    &Vocabulary::dark_nouns, &Vocabulary::any,
 };
 
 constexpr int kColdest = 9000;  // kelvin

@@ -27,6 +27,7 @@ struct Vocabulary {
 
   Words generic;                               // lights of any kind: "licht"
   Words all;                                   // "alle", "ganze"
+  Words any;                                   // of those, what is content with one: "any"
   std::map<std::string, std::string> plurals;  // of devices, and their singular
   Words fillers;                               // "das", "im", "bitte"
   Words device_nouns;                          // a compound that ends in one is a device too

@@ -1,6 +1,7 @@
 #include "wire/home.h"
 
 #include <chrono>
+#include <map>
 #include <utility>
 
 #include "home/assistant/client.h"
@@ -73,6 +74,16 @@ Result<> AddHome(Application& app) {
   }
   app.pipeline.parts().home = &home->resolver;
   app.pipeline.road().Add(std::move(devices));
+  app.reach.knows_device = [home](const core::Intent& order) {
+    const auto knows = [&](std::string capability, std::map<std::string, std::string> spans) {
+      const core::DeviceValue found =
+          home->resolver.Resolve({.capability = std::move(capability), .spans = std::move(spans)});
+      return found.error.empty() && found.missing.empty() && found.candidates.empty() &&
+             found.certainty == core::certainty::kSure;
+    };
+    return knows(order.capability, order.spans) ||
+           (order.capability == "device.on" && knows("scene.activate", {{"mode", order.spans.at("target")}}));
+  };
 
   for (const Source& source : Sources()) {
     std::vector<std::string>& names = app.words[std::string(source.code)].devices;

@@ -31,6 +31,7 @@ void AddSearch(Application& app, const std::shared_ptr<const models::House>& hou
     WaitFor(web->limit(), {&parts.windows.search});
     ask = [web](const Context& ctx, const models::WebQuestion& question) { return web->Ask(ctx, question); };
   }
+  parts.windows.notice = app.providers.web_patience;
   if (ask) {
     services.search = [ask](const Context& ctx, const core::Inquiry& inquiry) {
       return models::FromWeb(ctx, ask, inquiry);

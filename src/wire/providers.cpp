@@ -151,6 +151,7 @@ class Builder final {
                               .key = options_.llm_key}}));
     }
     if (options_.stage) return std::move(built_);
+    built_.web_patience = Limit("web_interim", milliseconds(3500));
     TRY(AddWeb());
     TRY(AddRecognizer());
     TRY(AddSynthesizer());
@@ -239,7 +240,6 @@ class Builder final {
       if (entry.model.empty()) entry.model = models::WebSearch::kUsualModel;
       TRY(Describe("web", entry, models::kPublicUrl));
       const WebOptions& web = file_.web_options;
-      built_.web_patience = Limit("web_interim", milliseconds(3500));
       built_.web = std::make_shared<models::WebSearch>(models::WebSearch::Options{
           .url = entry.url,
           .key = std::move(key),

@@ -8,6 +8,7 @@
 
 #include "base/expression.h"
 #include "base/text.h"
+#include "facts/calculator.h"
 #include "lang/time/named_days.h"
 #include "pipeline/words/phrases.h"
 #include "pipeline/words/token.h"
@@ -99,6 +100,11 @@ const Expression kDateOf(Whole("((wann|(an welchem|auf welchen|welcher) (wochen)
                                "(tell me|do you know) when (?P<until>.+?) is)" +
                                kThisYear));
 
+// "Was macht das" asks for no sum, as what stands there is none.
+const Expression kSum(
+    Whole("((und )?(was|wie ?viel) (ist|sind|macht|gibt|ergibt|wären)|rechne( mal| bitte)?|"
+          "(and )?(what('?s| is)|how much (is|are))|calculate) (?P<sum>.+?)( zusammen| aus)?"));
+
 // How somebody travels, said before the destination or behind it.
 const std::string kMode =
     "( ((?P<bike>mit (dem )?(fahrrad|rad)|by bike|by bicycle)|(?P<walk>zu fuß|on foot|walking)|"
@@ -171,6 +177,9 @@ std::optional<core::Intent> Question(std::string_view text) {
   if (const auto match = kDaysUntil.Find(text)) return AskDay("days_until", *match);
   if (const auto match = kDateOf.Find(text); match && HasName(*match)) return AskDay("date_of", *match);
   if (kDate.In(text)) return AskTime("date");
+  if (const auto match = kSum.Find(text); match && facts::IsSum((*match)["sum"])) {
+    return core::Intent{.capability = "calc", .spans = {{"expression", std::string((*match)["sum"])}}};
+  }
   return std::nullopt;
 }
 

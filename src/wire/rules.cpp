@@ -15,6 +15,7 @@
 #include "pipeline/words/slots.h"
 #include "pipeline/words/things.h"
 #include "wire/questions.h"
+#include "wire/several.h"
 
 namespace kesp::wire {
 namespace {
@@ -80,6 +81,25 @@ Rules::Rules(std::shared_ptr<const Compiled> language, Reach reach)
       mail_(language_->requests->mail, reach_.mailboxes) {}
 
 Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) const {
+  constexpr std::string_view kMayBeSeveral[] = {"", "G03", kSentences};
+  Outcome one = Command(text, context);
+  if (one.understanding || !Contains(kMayBeSeveral, one.guard)) return one;
+  std::vector<core::Intent> several =
+      Several(text, language_->matcher->vocabulary(), [&](std::string_view command) -> std::vector<core::Intent> {
+        const Outcome outcome = Command(command, context);
+        return outcome.understanding ? outcome.understanding->intents : std::vector<core::Intent>();
+      });
+  if (several.empty()) {
+    // "Kannst du bitte das Licht in der Küche anmachen?"
+    static const Expression kPolite(R"((?i)^\s*(?:kannst|könntest|würdest)\s+du\s+)"
+                                    R"((?:(?:bitte|mal|mir|uns|vielleicht|kurz)\s+)*([^?]+)\?*\s*$)");
+    const std::optional<kesp::Match> wish = kPolite.Find(text);
+    return wish ? Command((*wish)[1], context) : one;
+  }
+  return {core::Understanding{.intents = std::move(several), .path = core::path::kFastPath}, ""};
+}
+
+Outcome Rules::Command(std::string_view text, const core::ActiveContext& context) const {
   if (auto intent = ByRecogniser(text, context.reference)) return Understood(*std::move(intent));
   if (std::vector<core::Intent> both = MessagesAndMails(text, context.reference); !both.empty()) {
     return {core::Understanding{.intents = std::move(both), .path = core::path::kFastPath}, ""};
@@ -87,7 +107,21 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
   if (via_ != nullptr) {
     if (Outcome message = Message(text, context); message.understanding || !message.guard.empty()) return message;
   }
-  return ByTemplate(text, context);
+  Outcome outcome = ByTemplate(text, context);
+  if (outcome.understanding || !outcome.guard.empty()) return outcome;
+  std::optional<core::Intent> order = ShortOrder(text);
+  return order ? Understood(*std::move(order)) : outcome;
+}
+
+// "Fernseher aus", "Küche an": without a verb, only what the home has is a device.
+std::optional<core::Intent> Rules::ShortOrder(std::string_view text) const {
+  static const Expression kShort(R"((?i)^\s*(?:(?:der|die|das|den|the)\s+)?(?P<name>\S+(?:\s+\S+)?)\s+)"
+                                 R"((?:(?P<on>an|ein|on)|aus|off)(?:,?\s+(?:bitte|please))?[.!]*\s*$)");
+  const std::optional<kesp::Match> said = reach_.knows_device ? kShort.Find(text) : std::nullopt;
+  if (!said) return std::nullopt;
+  core::Intent order = {.capability = said->Has("on") ? "device.on" : "device.off",
+                        .spans = {{"target", std::string((*said)["name"])}}};
+  return reach_.knows_device(order) ? std::optional(std::move(order)) : std::nullopt;
 }
 
 // "Hab ich neue Nachrichten oder Mails?" asks twice. Empty for any other text.
@@ -197,6 +231,8 @@ void Rules::Complete(core::Intent& intent, std::string_view text) const {
     const auto is_asked = [&](const std::string& name) { return FirstPlace(text, name) < work; };
     const bool is_for_coder = std::ranges::any_of(language_->own.coders, is_asked);
     spans["agent"] = is_for_coder ? "coder" : "zededa";
+    constexpr std::string_view kToDo = "to do ";  // counts as one word: "Tell Zededa to do the taxes"
+    if (std::string& task = spans["text"]; task.starts_with(kToDo)) task.erase(0, kToDo.find(' ') + 1);
     if (is_for_coder && reach_.is_project) {
       intent = CoderWork(spans["text"], reach_.is_project, language_->requests->coder);
       return;

@@ -2,6 +2,7 @@
 // and last the templates of the language.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -23,6 +24,9 @@ struct Reach {
   std::optional<lang::requests::Identities> accounts = {};  // of the chats; none without any
   bool mail = false;
   std::vector<std::string> mailboxes = {};  // how they are called, where there are several
+
+  // Whether the home knows for certain what an order means. Missing without a home.
+  std::function<bool(const core::Intent& order)> knows_device = {};
 };
 
 class Rules final : public core::FastPath {
@@ -37,7 +41,9 @@ class Rules final : public core::FastPath {
   std::map<std::string, std::string> MessageVia(std::string_view text) const;
 
  private:
+  Outcome Command(std::string_view text, const core::ActiveContext& context) const;  // a single one
   std::optional<core::Intent> ByRecogniser(std::string_view text, const Time& reference) const;
+  std::optional<core::Intent> ShortOrder(std::string_view text) const;
   std::vector<core::Intent> MessagesAndMails(std::string_view text, const Time& reference) const;
   bool KnowsDay(const core::Intent& intent, const Time& reference) const;
   Outcome Message(std::string_view text, const core::ActiveContext& context) const;

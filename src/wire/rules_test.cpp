@@ -62,6 +62,8 @@ TEST(Rules, TellTheTime) {
        {"query.time | until Ostern | what date_of",
         {"Wann ist Ostern?", "Wann ist dieses Jahr Ostern?", "Auf welchen Tag fällt Ostern?",
          "Wann ist eigentlich Ostern?", "Weißt du, wann Ostern ist?"}},
+       {"calc | expression zwei plus drei", {"Was ist zwei plus drei?", "Und wie viel ist zwei plus drei?"}},
+       {"calc | expression 20 Prozent von 80", {"Wie viel sind 20 Prozent von 80?", "Rechne mal 20 Prozent von 80"}},
        {"query.time | what holidays_next", {"Nächste Feiertage", "Was sind die nächsten Feiertage?"}},
        {"query.time | until Weihnachten | what days_until",
         {"Wie viele Tage sind es noch bis Weihnachten?", "Wie lange noch bis Weihnachten?"}},
@@ -69,8 +71,8 @@ TEST(Rules, TellTheTime) {
        // Holidays of another region, days that only a calendar knows, and hours.
        {"-",
         {"Wann sind die Sommerferien in Bayern?", "Ist Fronleichnam in Berlin frei?",
-         "Wie viele Tage noch bis zum Urlaub?", "Wann ist Training?", "Ist Freitag frei?",
-         "Wie lange noch bis 15 Uhr?"}}});
+         "Wie viele Tage noch bis zum Urlaub?", "Wann ist Training?", "Ist Freitag frei?", "Wie lange noch bis 15 Uhr?",
+         "Was ist 10 durch 0?", "Was macht drei mal vier Freunde?"}}});
   core::Expect(
       Understood("en"),
       {{"query.time | what time",
@@ -142,14 +144,59 @@ TEST(Rules, PutEachItemOnItsList) {
                 "list.add | list Einkaufsliste | title Salz", "list.add | list Einkaufsliste | title Pfeffer"}));
 }
 
+TEST(Rules, TakeSeveralCommandsApart) {
+  const auto understood = [](std::string_view code) {
+    const auto rules = std::make_shared<const Rules>(LanguageOf(code));
+    return [rules](std::string_view sentence) {
+      const core::FastPath::Outcome outcome = rules->Match(sentence, {});
+      if (!outcome.understanding) return outcome.guard.empty() ? std::string("-") : outcome.guard;
+      std::string capabilities;
+      for (const core::Intent& intent : outcome.understanding->intents) capabilities += intent.capability + " ";
+      return capabilities;
+    };
+  };
+  core::Expect(
+      understood("de"),
+      {{"device.off clock.timer ",
+        {"Mach das Licht aus und stell einen Timer auf zehn Minuten",
+         "Mach das Licht im Bad aus. Stell einen Timer auf zehn Minuten."}},
+       {"list.add reminder.create ", {"Setz Milch auf die Liste und erinnere mich um fünf an den Müll"}},
+       {"reminder.create list.add ", {"Erinnere mich um fünf an den Müll und setz Milch auf die Liste"}},
+       {"device.off clock.timer list.add ",
+        {"Licht im Bad aus, stell einen Timer auf fünf Minuten und setz Milch auf die Liste"}},
+       {"device.on light.set ", {"Mach das Licht im Bad an und stell es auf 30 Prozent"}},
+
+       // One message, one note.
+       {"G03", {"Schreib Mira, ich komme um acht und bring Brot mit", "Aufgabe: Müll rausbringen und ruf Mama an"}},
+       // Now, or then?
+       {"-",
+        {"Weck mich um sieben und mach das Licht an", "Stell einen Timer auf zehn Minuten und mach das Licht aus"}},
+       // Here, or there?
+       {"-", {"Mach das Licht im Bad aus und das Licht an", "Mach das Licht im Bad an und aus"}},
+       {"-", {"Mach das Licht im Bad aus und putz dir die Zähne"}}});
+  core::Expect(understood("en"),
+               {{"device.off clock.timer ", {"Turn off the bathroom light and set a timer for ten minutes"}},
+                {"-", {"Wake me at seven and turn on the light"}}});
+}
+
 TEST(Rules, CompleteWhatTemplatesTake) {
   core::Expect(
       Understood("de"),
       {{"event.create | time morgen um 10 | title Termin beim Zahnarzt", {"Termin morgen um 10 beim Zahnarzt"}},
        {"list.add | list Einkaufsliste | title Milch", {"Setz Milch auf die Einkaufsliste"}},
+       {"event.create | time am Freitag um 10 | title Zahnarzt",
+        {"Neuer Termin: Zahnarzt am Freitag um 10", "Termin. Zahnarzt am Freitag um 10."}},
+       {"reminder.create | time um 20 Uhr | title Müll", {"Neue Erinnerung: Müll um 20 Uhr"}},
        {"agent.delegate | agent coder | text räum die Logs auf", {"Claude, räum die Logs auf"}},
        {"agent.delegate | agent zededa | text frag Claude nach den Logs", {"Zededa, frag Claude nach den Logs"}},
        {"-", {"Frag Claude, ob die Tests durchlaufen"}}});
+}
+
+TEST(Rules, CompleteWhatEnglishTemplatesTake) {
+  core::Expect(Understood("en"),
+               {{"event.create | time Friday at 10 | title dentist", {"New event: dentist Friday at 10"}},
+                {"reminder.create | time at 8 pm | title trash", {"New reminder: trash at 8 pm"}},
+                {"agent.delegate | agent zededa | text do the taxes", {"Tell Zededa to do the taxes"}}});
 }
 
 TEST(Rules, AskTheRecognisersThatAreWanted) {

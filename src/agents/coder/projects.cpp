@@ -68,6 +68,8 @@ Projects::Projects(std::vector<Project> list) : list_(std::move(list)) {
       }
     };
     add(list_[place].name, true);
+    static const Expression kArticle(R"((?i)^(?:der|die|das|the)[\s_-]+(.+))");
+    if (const auto bare = kArticle.Find(list_[place].name)) add(std::string((*bare)[1]), false);  // "the-game"
     for (const std::string& alias : list_[place].aliases) add(alias, false);
   }
 }

@@ -28,7 +28,8 @@ TEST(Projects, AreFoundByWhatPeopleSay) {
       Found,
       {
           {"kasse", {"Kasse", "kasse", "im Projekt Kasse.", "the Kasse project", "Für die „Kasse“!", "Kasse-Projekt"}},
-          {"the-game", {"Projekt The Game", "the game project", "The Game", "im The-Game-Projekt"}},
+          {"the-game",
+           {"Projekt The Game", "the game project", "The Game", "im The-Game-Projekt", "Game", "beim Game"}},
           {"Küche", {"Kueche", "der Küche", "die Rezepte"}},
           {"repo", {"repo", "das Repo"}},
           {"kasse, nearly", {"Kase", "Gasse"}},

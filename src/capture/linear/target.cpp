@@ -121,7 +121,7 @@ Result<std::string> Target::Create(const Context& ctx, std::string_view key, con
   const std::string user = UserOf(capture.person);
   // Whoever names nobody means themselves, and needs no account for that.
   if (user.empty() && !capture.person.empty() && capture.person != capture.speaker) {
-    return Error("linear: no Linear user for " + text::Quote(capture.person));
+    return Error("linear: no Linear user for " + text::Quote(capture.person), capability::Failure("no_account", true));
   }
   Note note(capture, DeviceOf(ctx, action));
   const Draft draft = {

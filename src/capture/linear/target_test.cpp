@@ -80,6 +80,7 @@ TEST_F(LinearTarget, AssignsToThePersonAndNeedsAnAccountForOthersAlone) {
     const Result<std::string> issue =
         target->Execute(Said("Milch kaufen"), "key-" + person, ToDo({{"title", "Milch"}, {"person", person}}));
     EXPECT_EQ(issue ? service.Issues().back().assignee : issue.error().text(), outcome) << person;
+    EXPECT_TRUE(issue || capability::IsFinal(issue.error())) << person;
   }
 }
 

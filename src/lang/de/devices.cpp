@@ -20,7 +20,7 @@ const home::Vocabulary& Home() {
 }
 
 bool IsTarget(Tokens run) {
-  return !run.HasPunctuation() && !run.HasSentenceEnd() &&
+  return !run.HasPunctuation() && !run.HasSentenceEnd() && !run.front().word.Is(kLevel) &&
          !run.AnyIs(kDeviceFunction | kDeviceVerb | kDeviceDeterminer);
 }
 
@@ -80,7 +80,7 @@ std::vector<std::string> Orders(const std::string& verb, const std::string& wish
 std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
   return {
       {"devdet", "das|die|den|der|dem|mein|meine|meinen"},
-      {"devloc", "im|in der|in dem|in|auf dem|am|beim|unten im|oben im"},
+      {"devloc", "im|in der|in dem|in|auf dem|auf der|am|bei|beim|unten im|oben im"},
       {"devon", "an|ein|einschalten|anschalten|anmachen|anknipsen"},
       {"devoff", "aus|ausschalten|ausmachen|ausknipsen"},
       {"swverb", "mach|mache|macht|schalt|schalte|schaltet|knips|knipse"},
@@ -98,6 +98,12 @@ std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
 std::vector<fastpath::Template> DeviceTemplates() {
   return {
       {.id = "scene.mode", .capability = "scene.activate", .group = Group::kSystem, .patterns = {"{mode}"}},
+      {.id = "light.here",
+       .capability = "light.set",
+       .group = Group::kSystem,
+       .patterns = {"[(mach|mache|stell|stelle|dreh|drehe)] [<devadv>] [hier] [noch] "
+                    "[(etwas|ein bisschen|bisschen|ein wenig|ein stück|viel)] {change=(heller|dunkler)} "
+                    "[(machen|stellen)] [<please>]"}},
       {.id = "query.device",
        .patterns =
            {
@@ -129,7 +135,7 @@ std::vector<fastpath::Template> DeviceTemplates() {
        .objection = NoLight},
       {.id = "light.change",
        .patterns = Joined(
-           Orders("<setverb>", "[(etwas|ein bisschen|ein wenig)] {change=(heller|dunkler)} [<please>]"),
+           Orders("<setverb>", "[noch] [(etwas|ein bisschen|ein wenig)] {change=(heller|dunkler)} [<please>]"),
            std::vector<std::string>{"{change=(dimm|dimme)} [<devadv>] [<devdet>] {target} [<where>] [<please>]"}),
        .objection = NoLight},
       {.id = "light.color", .patterns = Orders("<setverb>", "[(auf|in)] {color} [<please>]"), .objection = NoLight},

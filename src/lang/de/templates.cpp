@@ -156,6 +156,7 @@ std::vector<fastpath::Template> QueryTemplates() {
                "lies [mir] [<please>] (die|meine) [(offenen|nächsten)] (todos|to-dos|aufgaben) vor",
                "(welche|was für) (todos|aufgaben) (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] [offen]",
                "was muss {person=ich} noch [alles] (machen|tun|erledigen)",
+               "was (hab|habe) {person=ich} [noch] [alles] zu (machen|tun|erledigen)",
                "(hab|habe) {person=ich} (ein|eine|einen|noch ein) <todo> (für|zu|wegen|zum) {topic}",
            }},
       {.id = "agent.status",
@@ -402,7 +403,8 @@ std::vector<fastpath::Template> TaskTemplates() {
                "[<art>] [(neue|neues)] <todo> an {person} [(:|,)] {tt}",
            }},
       {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}, .objection = NoTask},
-      {.id = "reminder.self", .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}"}},
+      {.id = "reminder.self",
+       .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}", "[(neue|eine)] erinnerung : {rt}"}},
       {.id = "reminder.other", .patterns = {"(erinner|erinnere) {person1} {rt}"}},
       {.id = "todo.self",
        .patterns =
@@ -461,6 +463,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "als notiz {_capverb} [(:|,)] {content}",
                "(notier|notiere) [(mir|dir)] [mal] [<please>] [(:|,)] [dass] {content}",
                "(merk|merke) (dir|mir) [mal] [<please>] [(:|,)] [dass] {content}",
+               "(merk|merke) (:|,) [dass] {content}",
                "(schreib|schreibe) [<self>] (dir|mir) [mal] [(kurz|bitte)] auf [(:|,)] [dass] {content}",
                "(schreib|schreibe) [mal] [(kurz|bitte)] auf (:|,) [dass] {content}",
                "zum mitschreiben [(:|,)] {content}",
@@ -475,6 +478,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
        .patterns =
            {
                "[(neuer|neuen|ein|einen)] {tt=(<eventword>) {_}} [(anlegen|eintragen)]",
+               "[(neuer|neuen|neues|neue|ein|einen|eine)] (<eventword>) : {tt}",
                "(trag|trage) " + kAsides + "{tt} ein",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
            },

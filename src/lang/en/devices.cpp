@@ -82,7 +82,8 @@ Patterns Switching(const std::string& state) {
 
 std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
   return {
-      {"devdet", "the|my|our|all the|all"},
+      {"devone", "the|my|our"},
+      {"devdet", "<devone>|all the|all"},
       {"devloc", "in the|in my|in|on the"},
       {"swverb", "turn|switch|put"},
       {"setverb", "set|turn|make|dim|put|change|switch"},
@@ -94,12 +95,17 @@ std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
 
 std::vector<fastpath::Template> DeviceTemplates() {
   return {
+      {.id = "light.here",
+       .capability = "light.set",
+       .group = fastpath::Group::kSystem,
+       .patterns = {"[even] [(a bit|a little|a little bit|slightly|much|a lot)] "
+                    "{change=(brighter|dimmer|darker)} [(in here|here)] [<please>]"}},
       {.id = "query.device",
        .patterns =
            {
-               "(is|are) [<devdet>] {target} [<where>] {state=(on|off)}",
-               "(is|are) [<devdet>] {target=<devalias>} [<where>] {state=(on|off)}",
-               "(is|are) [<devdet>] {target} [still] {state=(on|off)} [<where>]",
+               "(is|are) [<devone>] {target} [<where>] {state=(on|off)}",
+               "(is|are) [<devone>] {target=<devalias>} [<where>] {state=(on|off)}",
+               "(is|are) [<devone>] {target} [still] {state=(on|off)} [<where>]",
                "is [<devdet>] {target={closable}} {state=<openst>}",
                "how {property=(warm|hot|cold|humid)} is it [<where>]",
                "(what's|what is) the {property=(temperature|humidity)} [<where>]",

@@ -9,6 +9,7 @@ home::Vocabulary HomeWords() {
   return {
       .generic = {"light", "lights", "lamp", "lamps", "lighting"},
       .all = {"all", "any", "every", "everything", "whole", "entire"},
+      .any = {"any"},
       .plurals =
           {
               {"lamps", "lamp"},

@@ -315,7 +315,8 @@ std::vector<fastpath::Template> TaskTemplates() {
        .objection = UnclearTask},
       {.id = "todo.for.modal", .patterns = {"{person1} (should|needs to|has to|must) {tt}"}},
       {.id = "reminder.self",
-       .patterns = {"remind {person=me} [,] {rt}", "(set|add|create) a [new] reminder (to|:|,) {rt}"}},
+       .patterns = {"remind {person=me} [,] {rt}", "(set|add|create) a [new] reminder (to|:|,) {rt}",
+                    "[(a|new)] reminder : {rt}"}},
       {.id = "reminder.other", .patterns = {"remind {person1} {rt}"}},
       {.id = "todo.self",
        .patterns =
@@ -371,6 +372,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
        .patterns =
            {
                "[(a|new)] {tt=(<eventword>) {_}}",
+               "[(a|new)] (<eventany>) : {tt}",
                "(put|add) {tt} (on|to|in) (my|the) <cal> [[(for|on)] {time}]",
                "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
            },

@@ -3,6 +3,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/contains.h"
+#include "base/text.h"
 #include "capability/capability.h"
 #include "lang/speech/sentences.h"
 
@@ -114,7 +116,8 @@ class Device final : Grammar {
     const std::string room = InRoom(params_.Text("room_name"));
     const std::string said = PlaceSaid(action_);
     if (params_.Flag("say_room") && !room.empty()) return room;
-    if (!said.empty()) return name_.ends_with(said) ? "" : said;  // "Lampe am Fenster"
+    // "Lampe am Fenster", "Lüfter Bad"
+    if (!said.empty()) return Contains(text::Words(name_), text::Words(said).back()) ? "" : said;
     if (const std::string area = InRoom(params_.Text("spoken_area")); !area.empty()) return room.empty() ? area : room;
     return params_.Flag("device_room") && params_.Flag("plural") && params_.Flag("generic") ? room : "";
   }
@@ -258,7 +261,8 @@ class Device final : Grammar {
     const int64_t total = params_.Int("total");
     const int64_t unreachable = params_.Int("unavailable");
     if (unreachable == total) return Unreachable();
-    const bool is_yes = (on > 0) == (params_.Text("expect") != "off");
+    const bool asks_for_off = params_.Text("expect") == "off";
+    const bool is_yes = asks_for_off ? on == 0 : params_.Flag("all") ? on == total : on > 0;
     const std::string answer = is_yes ? Say("Ja", "Yes") : Say("Nein", "No");
     if (total == 1) {
       return on > 0 ? Say("{}, {} {} an.", "{}, {} {} on.", answer, what_, Are())

@@ -77,13 +77,20 @@ class Outcome final : Grammar {
     if (Is("query.todos")) return TellTodos(*this, action_);
     if (Is("reminder.create")) {
       const std::string whom = IsForSomeoneElse() ? person_ : Say("dich", "you");
-      return Say("Ich erinnere {}{}.", "I'll remind {}{}.", whom, ThenWhen());
+      return Say("Ich erinnere {}{}.", "I'll remind {}{}.", whom, IsAnyHour() ? "" : ThenWhen());
     }
     if (Is("todo.create")) {
       if (IsForSomeoneElse()) return Say("To-do für {}{} angelegt.", "To-do for {}{} created.", person_, ThenWhen());
       return Say("Notiert{}.", "Got it{}.", Led(", {}", ", {}", When(action_)));
     }
     return Assumed();
+  }
+
+  // Whether one of several hours was taken that the user does not want to hear of: else it would matter more.
+  bool IsAnyHour() const {
+    return std::ranges::any_of(action_.assumptions, [](const core::Assumption& assumed) {
+      return assumed.slot == "time" && assumed.certainty == core::certainty::kMinor && !assumed.alternatives.empty();
+    });
   }
 
   std::string ThenWhen() const { return Led(" {}", " {}", When(action_)); }
@@ -164,6 +171,10 @@ class Outcome final : Grammar {
     if (params_.Has("agent") && params_.Text("failure") == "unreachable") {
       return Say("{} ist gerade nicht erreichbar. Ich hab's gespeichert.", "{} can't be reached right now. I saved it.",
                  AgentName(action_));
+    }
+    if (params_.Text("failure") == "no_account" && !person_.empty()) {
+      return Say("Für {} ist in Linear niemand eingetragen. Ich hab's in den Eingangskorb gelegt.",
+                 "{} has no Linear account on file. I put it in your inbox.", person_);
     }
     return action_.reason.starts_with("answer failed")
                ? Say("Das kann ich gerade nicht beantworten. Ich hab's in den Eingangskorb gelegt.",

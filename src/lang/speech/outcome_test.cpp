@@ -92,6 +92,20 @@ TEST(Outcome, AssumptionsThatMatter) {
   });
 }
 
+TEST(Outcome, AnHourThatNobodyWantsToHearOf) {
+  const json::Object at = {{"type", "point"}, {"start", "2026-03-11T20:00:00+01:00"}};
+  core::Action reminder = Done("reminder.create", {{"time", at}});
+  const auto assumed = [&](std::string_view certainty) {
+    reminder.assumptions = {
+        {.slot = "time", .certainty = std::string(certainty), .alternatives = {"2026-03-12 08:00"}}};
+    return reminder;
+  };
+  ExpectSaid({
+      {assumed(core::certainty::kRelevant), "Ich erinnere dich heute um 20 Uhr.", "I'll remind you today at 8 PM."},
+      {assumed(core::certainty::kMinor), "Ich erinnere dich.", "I'll remind you."},
+  });
+}
+
 TEST(Outcome, WhatIsNotDone) {
   core::Action retried = Of("todo.create", kError);
   retried.retry = true;

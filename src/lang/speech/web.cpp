@@ -5,8 +5,9 @@ namespace kesp::lang::speech {
 
 Sentence SayWeb(const Grammar& grammar, const core::Action& action) {
   const bool is_news = action.capability == "query.news";
-  if (!is_news && action.capability != "query.web") return std::nullopt;
   const core::Status& status = action.status;
+  const bool is_from_web = action.capability == "chat.reply" && status == core::status::kHandedOver;
+  if (!is_news && !is_from_web && action.capability != "query.web") return std::nullopt;
   if (status == core::status::kDone) return action.params.Text("text");
   if (status == core::status::kHandedOver) {
     return grammar.Say("Moment, ich schau nach.", "One moment, I'm looking it up.");

@@ -20,6 +20,7 @@ TEST(Web, Answers) {
        "Keine neuen Nachrichten. Soll ich dir die Schlagzeilen vorlesen?",
        "No new messages. Want me to read you the headlines?"},
       {Of("query.web", kClarify), "", ""},
+      {Of("chat.reply", core::status::kHandedOver), "Moment, ich schau nach.", "One moment, I'm looking it up."},
       {Of("query.web", core::status::kDiscarded), "Okay, verworfen.", "Okay, cancelled."},
   });
 }

@@ -11,7 +11,9 @@
 #include "base/text.h"
 #include "capability/target.h"
 #include "home/act.h"
+#include "home/named.h"
 #include "people/phonetic.h"
+#include "pipeline/road/history.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -21,10 +23,19 @@ using capability::DeviceOutcome;
 constexpr char kChecked[] = "V56";  // the rule that an order is done when its effect was seen
 constexpr char kQuestion[] = "query.device_state";
 
+constexpr Duration kWindow = std::chrono::minutes(2);  // in which an order may be about what was said before it
+
+// Whether the order says neither what nor where: "Mach es aus", "Heller"; with `or_light` also "Licht aus".
+bool NamesNothing(const Command& command, const home::Vocabulary& words, bool or_light = false) {
+  const home::Wanted wanted = home::WantedBy(words, command.Said("target"));
+  return (or_light ? wanted.generic : wanted.text.empty()) && !wanted.plural && command.Said("area").empty();
+}
+
 // The devices that "Licht aus" may mean behind "Licht an"; null for none. Whoever names a room means that one.
-std::shared_ptr<const core::DeviceRef> Before(const Command& command) {
-  constexpr Duration kWindow = std::chrono::minutes(2);
+std::shared_ptr<const core::DeviceRef> Before(const Command& command, const home::Vocabulary& words) {
   constexpr Duration kWindowAgain = std::chrono::minutes(10);  // for "Mach es wieder an"
+  const auto* const switched = command.ctx.Get<Switched>();
+  if (switched != nullptr && NamesNothing(command, words)) return switched->devices;
   std::shared_ptr<const core::DeviceRef> before = command.session().last_device;
   if (before == nullptr || !command.Said("area").empty()) return nullptr;
   const Duration age = command.request().recorded_at - before->at;
@@ -32,10 +43,38 @@ std::shared_ptr<const core::DeviceRef> Before(const Command& command) {
   return age >= Duration() && age <= window ? before : nullptr;
 }
 
+// "Alle Lampen", in words that the home understands.
+std::string AllLights(const home::Vocabulary& words) {
+  return Format("{} {}", words.all.front(), words.generic.front());
+}
+
+// "Ist das Licht im Bad an?" – "Mach es aus", "Heller": what the order leaves open is what was just asked about.
+void TakeFromQuestion(Command& command, const home::Vocabulary& words, const store::Cards& cards) {
+  constexpr std::string_view kOrders[] = {"device.off", "device.on", "light.set"};
+  if (!Contains(kOrders, command.intent.capability) || command.ctx.Get<Switched>() != nullptr) return;
+  const store::Cards::CardPtr last = cards.Card(command.session().last_card);
+  if (last == nullptr || last->actions.empty() || command.request().recorded_at - last->recorded_at > kWindow) return;
+  const core::Action& asked = last->actions.back();
+  const bool is_state = asked.capability == kQuestion && !asked.params.Has("property") &&
+                        !asked.params.Flag("from_context");  // which the order has, too
+  if (!is_state || asked.status != core::status::kDone) return;
+  const bool is_told_on = command.intent.capability == "device.off" && asked.params.Int("on") > 0;
+  if (!NamesNothing(command, words, is_told_on)) return;  // else "Licht an" may mean the one here
+  for (const char* const slot : {"area", "target", "where"}) {
+    if (std::string said = asked.params.Text(Format("spoken_{}", slot)); !said.empty()) {
+      command.intent.spans[slot] = std::move(said);
+    }
+  }
+  const bool are_several = asked.params.Flag("generic") && asked.params.Int("count") > 1;
+  if (command.intent.capability == "device.off" && are_several) {  // "Ja, 1 von 4 ist an" tells not which one
+    command.intent.spans["target"] = AllLights(words);
+  }
+}
+
 // Which devices are meant. What is known of them joins the action.
-core::DeviceValue Find(Command& command, const core::DeviceResolver& home) {
+core::DeviceValue Find(Command& command, const home::Vocabulary& words, const core::DeviceResolver& home) {
   const core::Request& request = command.request();
-  const std::shared_ptr<const core::DeviceRef> before = Before(command);
+  const std::shared_ptr<const core::DeviceRef> before = Before(command, words);
   core::DeviceValue found = home.Resolve({
       .capability = command.intent.capability,
       .spans = command.intent.spans,
@@ -165,7 +204,13 @@ bool Devices::IsNoSwitch(const Command& command) const {
 }
 
 std::optional<Reply> Devices::Handle(Command command) const {
-  const core::DeviceValue found = Find(command, *road_.parts().home);
+  TakeFromQuestion(command, words_, road_.parts().cards);
+  const core::DeviceValue found = Find(command, words_, *road_.parts().home);
+  const bool is_no_room = found.params.Text("scope").empty() && !found.params.Flag("everywhere") &&
+                          !Contains(found.params.Texts("entities"), command.Said("target"));
+  if (found.error.empty() && is_no_room && command.Said("where").empty()) {
+    command.action.params.Remove("spoken_area");  // "In welchem Raum?" – "Die Stehlampe"
+  }
   if (found.error.empty() && !found.params.Flag("everywhere") && MeansHome(words_, command.Said("area"))) {
     for (const char* const place : {"spoken_area", "spoken_where"}) command.action.params.Remove(place);
   }
@@ -211,7 +256,25 @@ std::optional<Reply> Devices::CarryOut(Command command) const {
   const Result<DeviceOutcome> outcome = home->ExecuteDevice(command.ctx, key, command.action);
   if (!outcome) return Failed(std::move(command), outcome.error());
   command.action.target_id = key;
+  if (std::optional<Reply> others = TurnOffOthers(command, *outcome, *home)) return others;
   return Told(std::move(command), *outcome);
+}
+
+std::optional<Reply> Devices::TurnOffOthers(const Command& command, const DeviceOutcome& outcome,
+                                            capability::DeviceExecutor& home) const {
+  const core::Params& params = command.action.params;
+  const bool is_main_light = params.Flag("generic") && params.Flag("lights") && !params.Flag("plural") &&
+                             !params.Flag("from_context") && params.Int("count") == 1;
+  if (command.action.capability != "device.off" || !is_main_light || outcome.already.size() != 1) return std::nullopt;
+  core::Intent all = command.intent;
+  all.spans["target"] = AllLights(words_);
+  Command others = road_.Begin(command.ctx, std::move(all), command.place);
+  const core::DeviceValue found = Find(others, words_, *road_.parts().home);
+  if (!found.error.empty() || found.confirm || found.params.Int("count") < 2) return std::nullopt;
+  others.action.target_id = Format("{} others", command.Key());
+  const Result<DeviceOutcome> off = home.ExecuteDevice(command.ctx, others.action.target_id, others.action);
+  if (!off || off->changed.empty()) return std::nullopt;
+  return Told(std::move(others), *off);
 }
 
 }  // namespace kesp::pipeline

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "capability/target.h"
 #include "home/vocabulary.h"
 #include "pipeline/road/domain.h"
 
@@ -23,6 +24,10 @@ class Devices final : public Domain {
   std::optional<Reply> CarryOut(Command command) const override;
 
  private:
+  // "Mach das Licht aus" means those of the room that are on, when its main light is not. Nothing when none is.
+  std::optional<Reply> TurnOffOthers(const Command& command, const capability::DeviceOutcome& outcome,
+                                     capability::DeviceExecutor& home) const;
+
   bool IsMode(const Command& command) const;
   bool IsNoSwitch(const Command& command) const;
 

@@ -1,5 +1,6 @@
 #include "pipeline/road/answers.h"
 
+#include <memory>
 #include <utility>
 
 #include "base/guard.h"
@@ -43,9 +44,27 @@ Result<core::Answer> AskModel(const Model& model, const Context& ctx, Duration l
   });
 }
 
-Result<core::Answer> Search(const Parts& parts, const Context& ctx) {
-  if (!parts.services.search) return core::Answer();
-  return AskModel(parts.services.search, ctx, parts.windows.search);
+Result<Reply> FromWeb(const Road& road, const Context& ctx, int place) {
+  const Parts& parts = road.parts();
+  if (!parts.services.search) return Error("nobody searches", NoAnswer());
+  const auto found = std::make_shared<Result<Reply>>(Error("no answer"));
+  const auto search = [&parts, found](const Command& command) {
+    const Result<core::Answer> answer = AskModel(parts.services.search, command.ctx, parts.windows.search);
+    if (!answer) {
+      *found = answer.error();
+    } else if (answer->text.empty()) {
+      *found = Error("not found", NoAnswer());
+    } else {
+      *found = Told(*answer);
+    }
+    Reply late = *found ? **found : CannotAnswer(parts, command.request(), found->error());
+    late.action.certainty = core::certainty::kSure;  // so that all of it takes the place of the notice
+    return late;
+  };
+  const Command command = road.Begin(ctx, {.capability = "chat.reply"}, place);
+  const Duration patience = parts.windows.notice;
+  Reply reply = patience > Duration() ? road.Later(command, patience, search) : search(command);
+  return reply.action.status == core::status::kHandedOver ? std::move(reply) : *found;
 }
 
 Reply Told(const core::Answer& answer) {

@@ -27,8 +27,9 @@ Result<core::Answer> AskModel(const Model& model, const Context& ctx, Duration l
                               const std::map<std::string, std::string>& routes = {},
                               std::span<const std::string> results = {});
 
-// The answer of the web; one without a text when it has none, or nobody can search.
-Result<core::Answer> Search(const Parts& parts, const Context& ctx);
+// The answer of the web, which takes the `place` of its action; or the notice that it will follow, and then it does.
+// An error with NoAnswer when the web has none, or nobody can search.
+Result<Reply> FromWeb(const Road& road, const Context& ctx, int place);
 
 Reply Told(const core::Answer& answer);
 

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "pipeline/road/domain.h"
 #include "pipeline/road/todos.h"
+#include "pipeline/words/slots.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -83,6 +84,8 @@ Reply Road::ByTarget(const Command& command) const {
   const std::shared_ptr<Target> target = parts_.targets.For(command.action.capability);
   const bool may_help = target->IsRetryable() && !capability::IsFinal(done.error());
   failed.action.retry = may_help && parts_.retry && parts_.retry(command, target->Name(), done.error());
+  const bool is_capture = !words::CaptureSlot(command.action.capability, parts_.catalog).empty();
+  if (is_capture && !may_help) failed.action.status = core::status::kInbox;  // what nobody takes is not lost
   return failed;
 }
 

@@ -98,6 +98,13 @@ core::Session Recall(const Parts& parts, const core::Request& request) {
   return session;
 }
 
+std::shared_ptr<const core::DeviceRef> SwitchedBy(const core::Action& action, const Time& at) {
+  std::vector<std::string> entities = action.params.Texts("entities");
+  if (!IsDone(action) || !Contains(kSwitched, action.capability) || entities.empty()) return nullptr;
+  return std::make_shared<const core::DeviceRef>(
+      core::DeviceRef{.entities = std::move(entities), .where = action.params.Text("spoken_where"), .at = at});
+}
+
 void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, core::Session& session) {
   if (!card.spoken.empty()) {
     session.last_is_private = IsPrivate(card, session);
@@ -107,12 +114,8 @@ void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, cor
           core::ShareItem{.text = card.spoken, .kind = "answer", .at = card.recorded_at});
     }
   }
-  for (const core::Action& action : std::views::reverse(card.actions)) {
-    std::vector<std::string> entities = action.params.Texts("entities");
-    if (!IsDone(action) || !Contains(kSwitched, action.capability) || entities.empty()) continue;
-    session.last_device = std::make_shared<core::DeviceRef>(core::DeviceRef{
-        .entities = std::move(entities), .where = action.params.Text("spoken_where"), .at = card.recorded_at});
-    break;
+  for (const core::Action& action : card.actions) {
+    if (auto switched = SwitchedBy(action, card.recorded_at)) session.last_device = std::move(switched);
   }
   for (const std::unique_ptr<Domain>& domain : road.domains()) {
     const Result<> noted = Do("finished", [&] { domain->Finished(ctx, card, session); });
@@ -131,12 +134,15 @@ Reply SayAgain(const Command& command) {
   return reply;
 }
 
+bool IsAnswer(const core::Action& action) { return Contains(kAnswers, action.capability); }
+
 void AddTurn(const core::Request& request, const core::Card& card, const Time& now, core::Session& session) {
   if (IsAside(card)) return;
   std::vector<core::Turn>& history = session.history;
   if (request.mode != core::mode::kInteractive || card.actions.size() != 1) return history.clear();
   const core::Action& action = card.actions.front();
-  if (!IsDone(action) || !Contains(kAnswers, action.capability) || card.spoken.empty()) return history.clear();
+  if (IsAnswer(action) && action.status == core::status::kHandedOver) return;  // it is added with its answer
+  if (!IsDone(action) || !IsAnswer(action) || card.spoken.empty()) return history.clear();
   history.push_back({.question = request.text,
                      .answer = card.spoken,
                      .capability = action.capability,

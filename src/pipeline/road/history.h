@@ -2,6 +2,7 @@
 // was heard last.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -18,11 +19,22 @@ namespace kesp::pipeline {
 // The session of the request's device, without the question and the turns that are too old to be referred to.
 core::Session Recall(const Parts& parts, const core::Request& request);
 
+// In a context: the devices that an earlier command of the same request has switched, for "… und stell es auf 30 %".
+struct Switched {
+  std::shared_ptr<const core::DeviceRef> devices;
+};
+
+// The devices that the action has switched at this time; null for none.
+std::shared_ptr<const core::DeviceRef> SwitchedBy(const core::Action& action, const Time& at);
+
 // Notes what the card told and switched. Each domain adds what only it knows.
 void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, core::Session& session);
 
 // The last words again, for "Wie bitte?". What others wrote to the user is repeated to nobody else.
 Reply SayAgain(const Command& command);
+
+// Whether the action answers a question, now or later.
+bool IsAnswer(const core::Action& action);
 
 // Adds the card's question and answer to those that a follow-up can refer to; anything else said ends the conversation.
 void AddTurn(const core::Request& request, const core::Card& card, const Time& now, core::Session& session);

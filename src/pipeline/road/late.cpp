@@ -105,6 +105,7 @@ void Road::Settle(const Command& command, const Reply& reply) const {
   const Time now = parts_.now();
   parts_.sessions.Update(core::SessionKey(request), now, [&](core::Session& session) {
     NoteHeard(*this, command.ctx, told, session);
+    if (IsAnswer(late.action) && late.action.status == core::status::kDone) AddTurn(request, told, now, session);
     const bool opens = agent_asks && command.interactive() && IsFree(session, now);
     if (opens) Open(parts_, *late.question, session);
     if (opens || !session.expires.IsSet()) session.expires = now + parts_.windows.session;

@@ -42,7 +42,8 @@ struct Windows {
   Duration translator_one_way = std::chrono::seconds(20);  // and where nobody does
   Duration answer = std::chrono::seconds(10);              // for a model's answer to a question
   Duration search = std::chrono::seconds(15);              // for one from the web
-  Duration compose = std::chrono::seconds(6);              // for one made of several
+  Duration notice = {};  // after which it is told that the web's will follow; never when it is none
+  Duration compose = std::chrono::seconds(6);  // for one made of several
 };
 
 // What one language brings.

@@ -108,6 +108,8 @@ std::vector<Reply> Pipeline::Answer(Context& ctx, core::Card& card) const {
   for (core::Intent intent : reading.understanding.intents) {
     if (intent.capability == "feedback") card.trace->refers_to = intent.spans["refers_to"] = session.last_card;
     replies.push_back(road_.Handle(ctx, std::move(intent), static_cast<int>(replies.size())));
+    auto switched = SwitchedBy(replies.back().action, request.recorded_at);
+    if (switched != nullptr) ctx = ctx.With(Switched{std::move(switched)});
   }
   for (core::Action& action : checked) replies.push_back({.action = std::move(action)});
   card.timings["resolve_execute"] = Monotonic::now() - start;

@@ -39,11 +39,12 @@ bool CanRead(const Road& road, const Context& ctx, const capability::Capability&
 
 class Steps final {
  public:
-  Steps(const Road& road, const Context& ctx, core::Card& card)
+  Steps(const Road& road, const Context& ctx, int first, core::Card& card)
       : road_(road),
         parts_(road.parts()),
         ctx_(ctx),
         request_(*ctx.Get<core::Request>()),
+        first_(first),
         card_(card),
         checks_(card.trace->checks),
         tier_(*card.trace->tier) {}
@@ -78,12 +79,12 @@ class Steps final {
  private:
   static constexpr std::string_view kOwn[] = {kAgent, kCoder, kWeb};
 
-  int place() const { return static_cast<int>(replies_.size()); }
+  int place() const { return first_ + static_cast<int>(replies_.size()); }
 
   std::optional<Reply> CarryOut(const core::Intent& step) {
     const std::string& route = step.capability;
     if (route == kAgent) return ForAgent(road_, ctx_, true, place());
-    if (route == kWeb) return FromWeb();
+    if (route == kWeb) return Search();
     if (route == kCoder && request_.mode != core::mode::kInteractive) {
       checks_.emplace_back("V58:no coder.request from the router on a one-way device");
       return std::nullopt;
@@ -104,13 +105,11 @@ class Steps final {
     return reply;
   }
 
-  Reply FromWeb() {
+  Reply Search() {
     has_searched_ = true;
     ++tier_.model_calls;
-    const Result<core::Answer> found = Search(parts_, ctx_);
-    if (!found) return CannotAnswer(parts_, request_, found.error());
-    if (found->text.empty()) return CannotAnswer(parts_, request_, Error("not found", NoAnswer()));
-    return Told(*found);
+    Result<Reply> found = FromWeb(road_, ctx_, place());
+    return found ? *std::move(found) : CannotAnswer(parts_, request_, found.error());
   }
 
   // One answer in place of what the steps tell. With a number that none of them has it was invented.
@@ -145,6 +144,7 @@ class Steps final {
   const Parts& parts_;
   const Context& ctx_;
   const core::Request& request_;
+  const int first_;  // place in the card
   core::Card& card_;
   std::vector<std::string>& checks_;
   core::TierTrace& tier_;
@@ -172,8 +172,9 @@ std::map<std::string, std::string> Routes(const Road& road, const Context& ctx) 
   return routes;
 }
 
-std::vector<Reply> CarryOut(const Road& road, const Context& ctx, const core::Answer& plan, core::Card& card) {
-  return Steps(road, ctx, card).CarryOut(plan);
+std::vector<Reply> CarryOut(const Road& road, const Context& ctx, const core::Answer& plan, int first,
+                            core::Card& card) {
+  return Steps(road, ctx, first, card).CarryOut(plan);
 }
 
 bool HasOnlyNumbersOf(std::string_view source, std::string_view answer) {

@@ -17,8 +17,10 @@ namespace kesp::pipeline {
 std::map<std::string, std::string> Routes(const Road& road, const Context& ctx);
 
 // Carries out the steps that are backed by what was said, and makes one answer of their results where the plan wants
-// it. The card's trace, which has a tier, tells what was done. Nothing when no step could be carried out.
-std::vector<Reply> CarryOut(const Road& road, const Context& ctx, const core::Answer& plan, core::Card& card);
+// it. Their places in the card begin with `first`. The card's trace, which has a tier, tells what was done. Nothing
+// when no step could be carried out.
+std::vector<Reply> CarryOut(const Road& road, const Context& ctx, const core::Answer& plan, int first,
+                            core::Card& card);
 
 // Whether each number of an answer also stands in its source, written alike.
 bool HasOnlyNumbersOf(std::string_view source, std::string_view answer);

@@ -6,6 +6,7 @@
 #include "base/guard.h"
 #include "capability/target.h"
 #include "pipeline/road/backed.h"
+#include "pipeline/road/history.h"
 #include "pipeline/road/plan.h"
 #include "pipeline/words/answer.h"
 #include "pipeline/words/token.h"
@@ -28,7 +29,10 @@ SentenceClass SentenceOf(const core::Request& request, bool says_nothing, const 
   return is_note ? SentenceClass::kStatement : sentence;
 }
 
-bool IsDone(const Reply& reply) { return reply.action.status == core::status::kDone; }
+bool IsTold(const Reply& reply) {
+  const core::Status& status = reply.action.status;
+  return status == core::status::kDone || (status == core::status::kHandedOver && IsAnswer(reply.action));
+}
 
 }  // namespace
 
@@ -42,6 +46,7 @@ Answerer::Answerer(const Road& road, const Context& ctx, core::Card& card)
       sentence_(SentenceOf(request_, says_nothing_, words_)),
       is_question_(words::IsClearQuestion(request_.text, words_)),
       is_planned_(is_question_ && parts_.services.plan),
+      first_(sentence_ == SentenceClass::kMixed ? 1 : 0),
       model_(is_planned_ ? parts_.services.plan : parts_.services.answer),
       routes_(is_planned_ ? Routes(road, ctx) : std::map<std::string, std::string>()),
       card_(card) {}
@@ -102,7 +107,7 @@ std::vector<Reply> Answerer::Unanswered(const Error& error, std::string failure)
 std::vector<Reply> Answerer::Mixed() {
   std::vector<Reply> replies = {Kept(request_, "dictation with a question")};
   Result<std::vector<Reply>> answers = FromModel();
-  if (answers && std::ranges::all_of(*answers, IsDone)) std::ranges::move(*answers, std::back_inserter(replies));
+  if (answers && std::ranges::all_of(*answers, IsTold)) std::ranges::move(*answers, std::back_inserter(replies));
   return replies;
 }
 
@@ -149,15 +154,16 @@ Result<std::vector<Reply>> Answerer::Follow(const core::Answer& answer) {
   if (kind == "answer" && !answer.text.empty()) return std::vector{Told(answer)};
   if (says_nothing_) return Error("nothing to answer", NoAnswer());
   if (is_planned_ && (kind == "steps" || kind == "live")) {
-    std::vector<Reply> replies = CarryOut(road_, ctx_, answer, card_);
+    std::vector<Reply> replies = CarryOut(road_, ctx_, answer, first_, card_);
     if (!replies.empty()) return replies;
     return Error("no step of the plan answers", NoAnswer());
   }
   if (kind == "live") {
-    const core::Answer found = TRY(Search(parts_, ctx_));
-    if (!found.text.empty()) return std::vector{Told(found)};
+    Result<Reply> found = FromWeb(road_, ctx_, first_);
+    if (found) return std::vector{*std::move(found)};
+    if (!found.error().Is<NoAnswer>()) return found.error();
   }
-  if (kind == "live" || kind == "agent") return std::vector{ForAgent(road_, ctx_, is_question_, 0)};
+  if (kind == "live" || kind == "agent") return std::vector{ForAgent(road_, ctx_, is_question_, first_)};
   return Error("no answer", NoAnswer());
 }
 

@@ -66,6 +66,7 @@ class Answerer final {
   const words::SentenceClass sentence_;
   const bool is_question_;                           // a clear one
   const bool is_planned_;                            // by a model that may use capabilities for its answer
+  const int first_;                                  // place of the first answer in the card, behind what is kept
   const Model& model_;                               // missing where nobody answers
   const std::map<std::string, std::string> routes_;  // of a plan
   core::Card& card_;

@@ -225,6 +225,36 @@ TEST(Questions, WaitNotForEver) {
   }
 }
 
+// Whoever has a model that sends the question to the web is not kept waiting in silence.
+TEST(Questions, AreAnsweredFromTheWebLater) {
+  Queue<bool> card_is_stored(1);
+  std::vector<std::string> told;
+  std::vector<std::string> heard;
+  House house([&](Parts& parts) {
+    parts.windows.notice = 1ms;
+    parts.services.translate = NoCommand;
+    parts.services.answer = [&](const Context&, const core::Inquiry& inquiry) {
+      for (const core::Turn& turn : inquiry.history) heard.push_back(turn.answer);
+      return ReadAnswer("live");
+    };
+    parts.services.search = [&](const Context& ctx, const core::Inquiry&) -> Result<core::Answer> {
+      TRY(card_is_stored.Pop(ctx));
+      return ReadAnswer("answer Ja, in Kiel.");
+    };
+    parts.services.tell = [&](const core::Request&, std::string text) { told.push_back(std::move(text)); };
+  });
+  const core::Request request = house.Request("Regnet es?");
+  EXPECT_EQ(Told(house.Handle(request)), "chat.reply handed_over: Moment, ich schau nach.");
+  card_is_stored.TryPush(true);
+  house.tasks().Join();
+  EXPECT_EQ(Told(*house.cards().Card(request.id)), "chat.reply done: Moment, ich schau nach. Ja, in Kiel.");
+  EXPECT_EQ(told, std::vector<std::string>{"Ja, in Kiel."});
+
+  card_is_stored.TryPush(true);
+  house.Handle(house.Request("Und morgen?"));
+  EXPECT_EQ(heard, std::vector<std::string>{"Ja, in Kiel."});
+}
+
 TEST(Questions, TellOnceAnHourWhatAProviderWants) {
   constexpr std::string_view kNotice = "Das Guthaben beim Modellanbieter ist aufgebraucht.";
   std::string failure = "server";

@@ -349,7 +349,7 @@ TEST(Targets, TellWhatBecameOfAnAction) {
       {"reminder.create | title Müll | time um 18 Uhr", {}, "draft no reminder notifier configured: stored only"},
       {"message.send | person Anna | text hallo", {}, "draft no delivery channel configured: saved as draft"},
       {"note.create | content Hallo", busy, "error busy unavailable retry"},
-      {"note.create | content Hallo", Error("never", capability::Failure("", true)), "error never"},
+      {"note.create | content Hallo", Error("never", capability::Failure("", true)), "inbox never"},
   };
   for (const auto& [command, error, outcome] : cases) {
     target->error = error;

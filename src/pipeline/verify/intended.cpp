@@ -112,7 +112,11 @@ bool Intended(Scene& scene, Intent& intent) {
   const Span& object = own == places.end() ? places.front() : *own;
   const Span clause = scene.ClauseOf(object.start);
   if (IsElsewhere(scene, intent, clause)) return true;
-  if (Forbids(scene, clause, object)) return scene.Demote(intent, "V12", "not to be done");
+  Span named = object;  // "das Licht im Bad"
+  for (const Span& area : scene.Places(Said(intent, "area"))) {
+    if (clause.Holds(area) && area.start > named.end) named.end = area.end;
+  }
+  if (Forbids(scene, clause, named)) return scene.Demote(intent, "V12", "not to be done");
   if (intent.capability == "call.start") return true;  // LicensedCall makes a to-do of it
   if (OnlyAsks(scene)) return scene.Demote(intent, "V11", "asked as a question");
   if (IsNoted(scene, clause, object)) {

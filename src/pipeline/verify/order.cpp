@@ -4,6 +4,7 @@
 #include "pipeline/verify/captures.h"
 #include "pipeline/verify/coding.h"
 #include "pipeline/verify/corrections.h"
+#include "pipeline/verify/devices.h"
 #include "pipeline/verify/dictation.h"
 #include "pipeline/verify/enumeration.h"
 #include "pipeline/verify/events.h"
@@ -21,12 +22,12 @@ namespace kesp::pipeline::verify {
 namespace {
 
 constexpr Check kContent[] = {
-    Empty,         Noise,          Cancelled,     DeletesTodos,  Enumeration,   MessageFromVerb, Coordination,
-    Possessive,    MessageChecks,  InsideMessage, EventDetails,  CallInCapture, FindCorrections, Superseded,
-    Corrected,     Truncated,      WebChecks,     CoderChecks,   EventQuestion, BodyCopy,        CommandTitle,
-    PriorityTitle, Companions,     Invitation,    UtteranceTime, TimeRepair,    TitleTime,       Deadline,
-    Intended,      Licensed,       LicensedCall,  Vague,         EventTarget,   Assignee,        Hedged,
-    AnswerRequest, GuardDictation,
+    Empty,         Noise,         Cancelled,      DeletesTodos,  Enumeration,   MessageFromVerb, Coordination,
+    Possessive,    MessageChecks, InsideMessage,  EventDetails,  CallInCapture, FindCorrections, Superseded,
+    Corrected,     Truncated,     WebChecks,      CoderChecks,   EventQuestion, BodyCopy,        CommandTitle,
+    PriorityTitle, Companions,    Invitation,     UtteranceTime, TimeRepair,    TitleTime,       Deadline,
+    Intended,      Licensed,      LicensedCall,   Vague,         EventTarget,   Assignee,        Hedged,
+    AnswerRequest, ForNow,        GuardDictation,
 };
 
 constexpr Check kCaptures[] = {
