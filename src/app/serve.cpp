@@ -137,7 +137,7 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, const
   const uint16_t port = TRY(server.Listen(settings.address));
   wire::Start(app);  // not before devices can hear what rings: it counts as told
   if (app.home != nullptr) log::Info("home assistant connected", {{"loaded", app.home->cache.Get() != nullptr}});
-  if (app.reminders != nullptr) {
+  if (app.stores.journal->Delivers("reminder.create")) {
     log::Info("reminders scheduled", {{"ntfy", app.phone != nullptr}, {"late_channel", app.options.remind_late}});
   }
   std::unique_ptr<api::BusInput> input;

@@ -67,6 +67,7 @@ Result<> Understand(Arguments arguments) {
   if (test) options = wire::ForTests(std::move(options));
   std::unique_ptr<wire::Application> app = TRY(Assemble(std::move(options)));
   app->pipeline.parts().services.tell = {};  // nobody is here to hear what comes later: wait for it
+  if (!test && !app->stores.folder) app->stores.journal->SetDelivers("reminder.create", false);
   // The rules are to know the coding agent's projects from the first sentence on. A server has a watcher for that.
   if (app->coder != nullptr) app->coder->Poll(Context().Within(std::chrono::milliseconds(500)));
   wire::FollowChats(*app, std::chrono::minutes(1));

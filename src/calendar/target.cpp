@@ -64,16 +64,31 @@ capability::CalendarCaps Target::Caps() const {
 
 Result<core::Event> Target::ExecuteEvent(const Context& ctx, std::string_view key, const core::Action& action) {
   Result<core::Event> written = Write(ctx, key, action);
-  // Also after a failure: it may be only the answer that got lost.
-  if (!options_.dry_run) {
-    for (const std::shared_ptr<Source>& source : options_.sources) source->Forget();
-  }
+  Forget();
   return written;
+}
+
+// Also after a failure: it may be only the answer that got lost.
+void Target::Forget() const {
+  if (options_.dry_run) return;
+  for (const std::shared_ptr<Source>& source : options_.sources) source->Forget();
 }
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
   core::Event event = TRY(ExecuteEvent(ctx, key, action));
   return std::move(event.id);
+}
+
+Result<> Target::Undo(const Context& ctx, const core::Action& done) {
+  const std::optional<core::Event> event = done.params.As<core::Event>("stored");
+  const bool is_new = done.capability == "event.create";
+  const bool can_undo = (is_new || done.capability == "event.move") && event && event->attendees.empty();
+  if (!can_undo) return Failed("bad_request", done.capability + " cannot be taken back", true);
+  const Result<core::Event> undone =
+      is_new ? Remove(ctx, *event, false) : Move(ctx, *event, Meant(done.params).value_or(core::Event()), false);
+  Forget();
+  if (!undone) return undone.error();
+  return {};
 }
 
 Result<core::Event> Target::Write(const Context& ctx, std::string_view key, const core::Action& action) const {
@@ -87,7 +102,9 @@ Result<core::Event> Target::Write(const Context& ctx, std::string_view key, cons
   }
   if (!(moves ? caps.update : caps.remove)) return ReadOnly();
   const core::Event event = TRY(Meant(action.params));
-  const Result<core::Event> written = moves ? Move(ctx, event, action) : Remove(ctx, event, cancels && caps.notify);
+  const Result<core::Event> written =
+      moves ? Move(ctx, event, capability::EventOf(action.params, options_.zone), action.params.Flag("notify"))
+            : Remove(ctx, event, cancels && caps.notify);
   return written ? written : Final(written.error());
 }
 
@@ -106,11 +123,10 @@ Result<core::Event> Target::Create(const Context& ctx, std::string_view key, con
   return event;
 }
 
-Result<core::Event> Target::Move(const Context& ctx, const core::Event& event, const core::Action& action) const {
-  const core::Event to = capability::EventOf(action.params, options_.zone);
+Result<core::Event> Target::Move(const Context& ctx, const core::Event& event, const core::Event& to,
+                                 bool notify) const {
   if (!to.start.IsSet()) return Failed("bad_request", "move without a new time", true);
   if (!options_.dry_run) {
-    const bool notify = action.params.Flag("notify");
     return options_.provider->Update(ctx, event,
                                      {.start = to.start, .end = to.end, .all_day = to.all_day, .notify = notify});
   }

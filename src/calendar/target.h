@@ -19,7 +19,8 @@ class Target final : public capability::Target,
                      public capability::Querier,
                      public capability::EventQuerier,
                      public capability::EventExecutor,
-                     public capability::CalendarWriter {
+                     public capability::CalendarWriter,
+                     public capability::Undoer {
  public:
   struct Options {
     std::vector<std::shared_ptr<Source>> sources;  // the user's own calendar first
@@ -48,15 +49,19 @@ class Target final : public capability::Target,
   Result<core::Event> ExecuteEvent(const Context& ctx, std::string_view key, const core::Action& action) override;
   Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
 
+  // Deletes an event that was created, and moves one back. Not where others were told.
+  Result<> Undo(const Context& ctx, const core::Action& done) override;
+
   // The events between "from" and "to" by their start: at most "limit", and with the "filter" of "customer" only those
   // with customers.
   Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
   Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
 
  private:
+  void Forget() const;
   Result<core::Event> Write(const Context& ctx, std::string_view key, const core::Action& action) const;
   Result<core::Event> Create(const Context& ctx, std::string_view key, const core::Action& action) const;
-  Result<core::Event> Move(const Context& ctx, const core::Event& event, const core::Action& action) const;
+  Result<core::Event> Move(const Context& ctx, const core::Event& event, const core::Event& to, bool notify) const;
   Result<core::Event> Remove(const Context& ctx, const core::Event& event, bool notify) const;
   Result<Draft> DraftOf(const core::Action& action) const;
   Result<std::string> CalendarOf(const std::string& spoken) const;

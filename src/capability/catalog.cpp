@@ -53,7 +53,7 @@ constexpr SlotRow kEvent = {"event", "text", kRequired,
 constexpr SlotRow kEventDay = {"time", "time", kOptional, "the day of the event, verbatim, only when said"};
 constexpr SlotRow kEventLength = {"duration", "time", kOptional, "duration expression"};
 
-constexpr SlotRow kClockKind = {"kind", "text", kOptional, "timer or alarm", "timer alarm"};
+constexpr SlotRow kClockKind = {"kind", "text", kOptional, "timer, alarm or reminder", "timer alarm reminder"};
 constexpr SlotRow kClockName = {"name", "text", kOptional, "label, e.g. Pizza, Training"};
 constexpr SlotRow kClockLength = {"duration", "time", kOptional, R"(duration, verbatim ("2:30", "zehn Minuten"))"};
 
@@ -151,10 +151,10 @@ constexpr Row kCatalog[] = {
      {kWhenSaid, kClockName},
      {"Weck mich morgen um 6:30", "Wecker jeden Werktag um 7", "Wake me at seven"}},
     {{"clock.query", "P1", risk::kRead},
-     "Remaining time of timers, or the alarms that are set.",
+     "Remaining time of timers, or the alarms or reminders that are set.",
      {kClockKind, kClockName, {"time", "time", kOptional, "day filter, verbatim"}}},
     {{"clock.cancel", "P1", risk::kInternal},
-     "Delete or turn off timers/alarms.",
+     "Delete or turn off timers/alarms/reminders.",
      {kClockKind,
       kClockName,
       {"time", "time", kOptional, R"(which one, verbatim ("für morgen"))"},
@@ -165,7 +165,7 @@ constexpr Row kCatalog[] = {
     {{"clock.snooze", "P1", risk::kInternal}, "Snooze the ringing alarm or timer.", {kClockLength}},
     {{"clock.stop", "P1", risk::kInternal}, "Turn off what is ringing.", {}},
     {{"clock.change", "P1", risk::kInternal},
-     "Move an alarm to another time or set a timer to a new length.",
+     "Move an alarm or a reminder to another time or set a timer to a new length.",
      {kClockKind, kClockName, {"time", "time", kOptional, "new time, verbatim"}, kClockLength}},
 
     // The home.

@@ -87,6 +87,16 @@ class DeviceExecutor {
   virtual Result<DeviceOutcome> ExecuteDevice(const Context& ctx, std::string_view key, const core::Action& action) = 0;
 };
 
+// Takes back what it has carried out.
+class Undoer {
+ public:
+  virtual ~Undoer() = default;
+
+  // `done` is the action as it ended, with the "target_id" that Execute gave. What cannot be taken back, as others know
+  // of it or it is gone, fails with a final error.
+  virtual Result<> Undo(const Context& ctx, const core::Action& done) = 0;
+};
+
 // Which writes a calendar allows, and whether it tells the attendees.
 struct CalendarCaps {
   bool create = false;

@@ -11,7 +11,7 @@ constexpr std::chrono::minutes kLate(1);
 
 Error Refusal() { return Error("not possible in this state", NotPossible()); }
 
-bool IsAlarm(const Item& item) { return item.kind == kind::kAlarm; }
+bool IsTimer(const Item& item) { return item.kind == kind::kTimer; }
 
 CivilDay DayOf(const Time& time, const Zone& zone) { return CivilDay(time.In(zone).Reading()); }
 
@@ -79,7 +79,7 @@ Change Stop() {
 
 Change Pause() {
   return [](Item& item, const Time& now) -> Result<> {
-    if (IsAlarm(item) || item.state != state::kRunning) return Refusal();
+    if (!IsTimer(item) || item.state != state::kRunning) return Refusal();
     item.remaining = Left(item, now);
     item.end = Time();
     item.state = state::kPaused;
@@ -106,7 +106,7 @@ Change Snooze(Duration span) {
 
 Change SetLength(Duration length) {
   return [length](Item& item, const Time& now) -> Result<> {
-    if (IsAlarm(item) || length <= Duration()) return Refusal();
+    if (!IsTimer(item) || length <= Duration()) return Refusal();
     item.duration = length;
     item.remaining = Duration();
     Start(item, now + length);
@@ -116,7 +116,7 @@ Change SetLength(Duration length) {
 
 Change MoveTo(Time time, std::string rrule) {
   return [time, rrule = std::move(rrule)](Item& item, const Time& now) -> Result<> {
-    if (!IsAlarm(item) || !time.IsSet()) return Refusal();
+    if (IsTimer(item) || !time.IsSet()) return Refusal();
     const bool moves_one = !item.rrule.empty() && rrule.empty();
     if (moves_one && DayOf(time, now.zone()) != DayOf(item.end, now.zone())) {
       // While it rings, people speak of the ring after this one.
@@ -165,12 +165,14 @@ std::optional<Ring> Advance(Item& item, const Time& now, const Rules& rules) {
   const Duration late = now - DueAt(item);
   const bool rings_again = item.state == state::kRinging;
   if (late > rules.max_late) {
+    std::optional<Ring> missed;
+    if (!rings_again && late <= rules.max_told) missed = {.item = item, .count = 0, .late = true};
+    if (missed) missed->item.state = state::kMissed;
     Finish(item, now, state::kMissed);
-  } else if (rings_again && item.rings >= rules.repeats) {
-    Finish(item, now, state::kDone);
-  } else {
-    return RingOf(item, now, rules, !rings_again && late > kLate);
+    return missed;
   }
+  if (!rings_again || item.rings < rules.repeats) return RingOf(item, now, rules, !rings_again && late > kLate);
+  Finish(item, now, state::kDone);
   return std::nullopt;
 }
 

@@ -19,9 +19,6 @@
 
 namespace kesp::clock {
 
-// The payload of an error about an item that is not there any more.
-struct NotFound : Error::Detail {};
-
 // Tells somebody that an item rings. It may take its time: each call has a task of its own. Those that come first start
 // first.
 struct Ringer {

@@ -122,17 +122,18 @@ TEST(Alarms, RingAsTimeGoesOn) {
       {"not yet", Alarm("2026-03-02T06:45"), "2026-03-02T06:44", "running 03-02T06:45"},
       {"on time", Alarm("2026-03-02T06:45"), "2026-03-02T06:45", "ring 1"},
       {"a little late", Alarm("2026-03-02T06:45"), "2026-03-02T07:15", "ring 1 late"},
-      {"too late", Alarm("2026-03-02T06:45"), "2026-03-02T07:16", "missed"},
+      {"too late", Alarm("2026-03-02T06:45"), "2026-03-02T07:16", "told, missed"},
+      {"half a day too late", Alarm("2026-03-02T06:45"), "2026-03-02T18:46", "missed"},
       {"too late, but there is a next time", Alarm("2026-03-02T06:45", kWeekdays), "2026-03-02T12:00",
-       "running 03-03T06:45"},
+       "told, running 03-03T06:45"},
       {"days without power: today's time counts", Alarm("2026-03-02T06:45", kWeekdays), "2026-03-04T06:55",
        "ring 1 late"},
       {"a day with a skipped hour without power", Alarm("2026-03-28T02:30", "FREQ=DAILY"), "2026-03-29T12:00",
-       "running 03-30T02:30"},
+       "told, running 03-30T02:30"},
       {"again", Ringing(Alarm("2026-03-02T06:45")), "2026-03-02T06:46", "ring 2"},
       {"it rang yesterday when the power went, and was due again", Ringing(Alarm("2026-03-02T06:45", kWeekdays)),
        "2026-03-03T06:50", "ring 1 late"},
-      {"on a full minute", Alarm("2026-03-02T06:45", "FREQ=DAILY"), "2026-03-02T12:00", "running 03-03T06:45"},
+      {"on a full minute", Alarm("2026-03-02T06:45", "FREQ=DAILY"), "2026-03-02T12:00", "told, running 03-03T06:45"},
       {"it rang when the power went", Ringing(Alarm("2026-03-02T22:45")), "2026-03-03T03:00", "missed"},
   };
   for (const Case& c : cases) {
@@ -140,7 +141,8 @@ TEST(Alarms, RingAsTimeGoesOn) {
     const std::optional<Ring> ring = Advance(item, At(c.now), {});
     std::string then = item.state;
     if (item.state == state::kRunning) then += " " + Show(item.end);
-    if (ring) then = Format("ring {}{}", ring->count, ring->late ? " late" : "");
+    if (ring && ring->count > 0) then = Format("ring {}{}", ring->count, ring->late ? " late" : "");
+    if (ring && ring->count == 0) then = "told, " + then;
     EXPECT_EQ(then, c.then) << c.what;
   }
 

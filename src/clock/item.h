@@ -1,4 +1,4 @@
-// A timer or an alarm, and what people and time do to it.
+// A timer, an alarm or a reminder, and what people and time do to it.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +15,10 @@
 
 namespace kesp::clock {
 
-// What rings: after a length of time, or at a time of day.
 namespace kind {
-inline constexpr char kTimer[] = "timer";
-inline constexpr char kAlarm[] = "alarm";
+inline constexpr char kTimer[] = "timer";        // rings after a length of time
+inline constexpr char kAlarm[] = "alarm";        // rings at a time of day
+inline constexpr char kReminder[] = "reminder";  // is told once; the journal keeps it
 }  // namespace kind
 
 namespace state {
@@ -38,7 +38,7 @@ struct Item {
   Duration duration{};   // of a timer
   Time end;              // when it rings next; unset while paused
   Duration remaining{};  // of a paused timer
-  Time at;               // of an alarm: the time it was set for; with `rrule` its series
+  Time at;               // the time that an alarm was set for; with `rrule` its series
   std::string rrule;     // of an alarm that repeats
   std::string state;
   bool snoozed = false;  // this one ring is not at `at`
@@ -60,6 +60,9 @@ Duration Left(const Item& item, const Time& now);
 // that no alarm can have: they repeat daily or on weekdays.
 std::optional<std::set<Weekday>> Weekdays(std::string_view rrule);
 
+// The payload of an error about an item that is not there any more.
+struct NotFound : Error::Detail {};
+
 // The payload of an error that says that the item, as it is now, cannot be changed so.
 struct NotPossible : Error::Detail {};
 
@@ -73,8 +76,8 @@ Change Resume();  // a paused one
 Change Snooze(Duration span);
 Change SetLength(Duration length);  // of a timer, which starts anew
 
-// Gives an alarm another time, and a series with `rrule` another rule. Without one, a time on the day of the series'
-// next ring moves that ring alone; for any other day the series stays, and it takes an alarm of its own.
+// Gives an alarm or a reminder another time, and a series with `rrule` another rule. Without one, a time on the day of
+// the series' next ring moves that ring alone; for any other day the series stays, and it takes an alarm of its own.
 Change MoveTo(Time time, std::string rrule);
 
 // Lets the rings of a series fall out that lie in `days`, the next one alone where these have no end. Those of later
@@ -85,15 +88,16 @@ Change Skip(core::Window days = {});
 std::optional<Time> RingFrom(const Item& item, const Time& from);
 
 struct Ring {
-  Item item;  // as it is now
-  int64_t count = 1;
+  Item item;          // as it is now
+  int64_t count = 1;  // 0 for one that is missed: it comes too late to ring, and is only told of
   bool late = false;  // by more than a minute
 };
 
 struct Rules {
   Duration every = std::chrono::minutes(1);      // between the rings of one item
   int64_t repeats = 3;                           // rings, until it is silent by itself
-  Duration max_late = std::chrono::minutes(30);  // what comes later is missed in silence
+  Duration max_late = std::chrono::minutes(30);  // what comes later is missed: it does not ring …
+  Duration max_told = std::chrono::hours(12);    // … and after this nobody hears of it
 };
 
 // When Advance has work to do; unset for never.

@@ -79,6 +79,48 @@ void Reminders::Run(const Context& ctx) {
   }
 }
 
+std::vector<Item> Reminders::Active(std::string_view person) const {
+  std::vector<Item> active;
+  for (const capture::Journal::EntryPtr& entry : journal_.List(kReminder)) {
+    const std::string whose = entry->params.Text("person");
+    if (!person.empty() && !whose.empty() && whose != person) continue;
+    if (std::optional<Item> item = ItemOf(*entry)) active.push_back(*std::move(item));
+  }
+  std::ranges::stable_sort(active, {}, &Item::end);
+  return active;
+}
+
+Result<Item> Reminders::Apply(std::string_view id, const Change& change) {
+  const capture::Journal::EntryPtr entry = journal_.Get(id);
+  const std::optional<Item> old = entry != nullptr ? ItemOf(*entry) : std::nullopt;
+  if (!old) return Error("no such reminder", NotFound());
+  Item item = *old;
+  TRY(change(item, now()));
+  capture::Change changed = {.deleted = !IsActive(item)};
+  if (item.at != old->at || item.rrule != old->rrule) {
+    changed.time = {{"type", item.rrule.empty() ? "point" : "recurrence"}, {"start", Rfc3339(item.at)}};
+    if (!item.rrule.empty()) changed.time->Set("rrule", item.rrule);
+  }
+  TRY(journal_.Set(id, changed));
+  return item;
+}
+
+std::optional<Item> Reminders::ItemOf(const capture::Entry& entry) const {
+  const std::optional<Reminder> next = Read(entry, now());
+  if (!next || entry.capability != kReminder) return std::nullopt;
+  const json::Value& time = entry.params.values()["time"];
+  const Result<Time> first = ParseRfc3339(time["start"].TextOrEmpty());
+  return Item{.id = entry.id,
+              .kind = kind::kReminder,
+              .name = next->text,
+              .end = next->due,
+              .at = first ? first->In(options_.zone) : next->due,
+              .rrule = time["rrule"].TextOrEmpty(),
+              .state = state::kRunning,
+              .language = entry.lang,
+              .created = entry.at};
+}
+
 std::optional<Reminder> Reminders::Read(const capture::Entry& entry, const Time& now) const {
   const bool is_event = entry.capability == kEvent;
   const Duration ahead = is_event ? options_.ahead : Duration();

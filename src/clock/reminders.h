@@ -15,6 +15,7 @@
 #include "base/tasks.h"
 #include "base/time.h"
 #include "capture/journal/journal.h"
+#include "clock/item.h"
 
 namespace kesp::clock {
 
@@ -54,6 +55,13 @@ class Reminders final {
 
   void Changed() { sleeper_.Wake(); }
 
+  // The reminders still to come that are somebody's, or nobody's in particular; everybody's when `person` is empty.
+  // What comes first stands first.
+  std::vector<Item> Active(std::string_view person = "") const;
+
+  // Changes one of them, like Clock::Apply.
+  Result<Item> Apply(std::string_view id, const Change& change);
+
   // Tells what is due, and gives the time at which something is due next; unset for never.
   Time Tick();
 
@@ -69,6 +77,7 @@ class Reminders final {
   };
 
   std::optional<Reminder> Read(const capture::Entry& entry, const Time& now) const;
+  std::optional<Item> ItemOf(const capture::Entry& entry) const;
   void Start(const Reminder& reminder);  // with the lock held
   bool Tell(const Context& ctx, const Notifier& notifier, Reminder reminder);
   void Settle(std::map<Key, Delivery>::iterator delivery);  // with the lock held

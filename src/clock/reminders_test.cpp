@@ -87,6 +87,30 @@ TEST_F(RemindersTest, ComeAtTheirTime) {
   for (const auto& [time, told] : cases) EXPECT_EQ(ToldAt(reminders, time, told.size()), told) << time;
 }
 
+TEST_F(RemindersTest, AreListedMovedAndCancelled) {
+  Add("reminder.create", "Gießen", {{"start", "2026-03-02T19:00:00+01:00"}, {"rrule", "FREQ=WEEKLY;BYDAY=MO"}});
+  Add("reminder.create", "Müll", {{"start", "2026-03-02T18:00:00+01:00"}});
+  Reminders reminders(*journal_, Options());
+  reminders.AddNotifier(Ear());
+  const auto told = [&] {
+    std::vector<std::string> items;
+    for (const Item& item : reminders.Active("ann")) {
+      items.push_back(Format("{} {}", item.name, Rfc3339(item.end).substr(5, 11)));
+    }
+    return items;
+  };
+  EXPECT_THAT(told(), ElementsAre("Müll 03-02T18:00", "Gießen 03-02T19:00"));
+  const std::string bin = reminders.Active()[0].id;
+  const std::string plants = reminders.Active()[1].id;
+  ASSERT_TRUE(reminders.Apply(bin, MoveTo(At("2026-03-02T20:00"), "")));
+  ASSERT_TRUE(reminders.Apply(plants, Skip()));
+  EXPECT_THAT(told(), ElementsAre("Müll 03-02T20:00", "Gießen 03-09T19:00"));
+  EXPECT_THAT(ToldAt(reminders, "2026-03-02T19:00", 0), ElementsAre());
+  EXPECT_THAT(ToldAt(reminders, "2026-03-02T20:00", 1), ElementsAre("Müll"));
+  ASSERT_TRUE(reminders.Apply(plants, Cancel()));
+  EXPECT_TRUE(reminders.Apply(plants, Cancel()).error().Is<NotFound>());
+}
+
 TEST_F(RemindersTest, WhoeverFailedIsAskedAgain) {
   const log::Capture quiet;
   Add("reminder.create", "Müll", {{"start", "2026-03-02T18:00:00+01:00"}});

@@ -53,6 +53,7 @@ bool IsInMemory(const calendar::Target& target) {
 // Of the home and of route links nothing but the fixture and the text are left by now.
 Result<> CheckTarget(std::string_view capability, const capability::Target& target) {
   if (Is<capability::Mock>(&target) || Is<home::Target>(&target) || Is<capture::MapLinks>(&target)) return {};
+  if (Is<capture::Journal>(&target)) return {};  // without a data folder
   const auto* const calendar = dynamic_cast<const calendar::Target*>(&target);
   if (calendar != nullptr && IsInMemory(*calendar)) return {};
   if (calendar != nullptr) {
@@ -74,11 +75,11 @@ Result<> Check(wire::Application& app) {
       {app.nats != nullptr, "nats connected"},
       {app.home != nullptr && !Is<home::FileHome>(app.home->device.get()), "home assistant connected"},
       {app.stores.folder.has_value(), "data directory in use"},
-      {app.reminders != nullptr || app.phone != nullptr, "reminder delivery configured"},
+      {app.phone != nullptr, "reminder delivery configured"},
       {HasRealAgents(app), "agents configured"},
       {app.channels != nullptr, "agent channels configured"},
       {!app.options.region.empty(), "holiday source configured"},
-      {static_cast<bool>(app.pipeline.parts().inbox), "durable inbox configured"},
+      {!Is<capture::Journal>(app.inbox.get()), "durable inbox configured"},
   };
   for (const auto& [is_there, fault] : faults) {
     if (is_there) return Error(std::string(fault));

@@ -162,6 +162,7 @@ void Pass(const Context& ctx, wire::Application& app, Clock& clock, const Time& 
   for (Time due = app.clock->Tick(); clock.Get() < due && due <= now; due = app.clock->Tick()) clock.Set(due);
   clock.Set(now);
   app.clock->Tick();
+  app.reminders->Tick();
 }
 
 // What the device has open, by who waits.

@@ -206,8 +206,15 @@ std::optional<Refusal> TwoTimes(const Reading& reading) {
   if (slot != nullptr && (reading.taken.form.no_time || reading.taken.Find("time") != nullptr)) return std::nullopt;
   if (slot == nullptr) slot = reading.taken.Find("event");
   if (slot == nullptr) return std::nullopt;
-  const auto days = std::ranges::count_if(
-      slot->run, [](const Token& token) { return token.word.In(List::kDayWords) || token.IsDayNumber(); });
+  // "Am 1. und 15." is one time, but not before a month.
+  const auto is_further = [&](const Token& token) {
+    const bool follows = &token - slot->run.data() >= 2 && (&token)[-1].word.In(List::kConjunctions);
+    const bool ends = &token == &slot->run.back() || !(&token)[1].capitalized;
+    return follows && ends && (&token)[-2].IsDayNumber();
+  };
+  const auto days = std::ranges::count_if(slot->run, [&](const Token& token) {
+    return token.word.In(List::kDayWords) || (token.IsDayNumber() && !is_further(token));
+  });
   if (days <= 1 && CountClocks(slot->run, reading.lexicon) <= 1) return std::nullopt;
   return Refusal{"G08", "more than one time expression"};
 }

@@ -94,6 +94,7 @@ struct Application {
   std::unique_ptr<calls::Calls> calls = {};
   bool rings_for_reminders = false;  // they are told by phone, too
 
+  std::shared_ptr<capability::Target> inbox = {};                           // keeps what nobody could do
   std::shared_ptr<capture::linear::Target> linear = {};                     // null without a key
   std::vector<std::shared_ptr<core::Agent>> agents = options.agents;        // outside ones that take work
   std::unique_ptr<const agents::Channels> channels = {};                    // null without a channels file
@@ -109,7 +110,7 @@ struct Application {
 
   // They speak through the pipeline, which uses them for requests alone.
   std::unique_ptr<clock::Clock> clock = {};
-  std::unique_ptr<clock::Reminders> reminders = {};  // null where nobody would hear of them
+  std::unique_ptr<clock::Reminders> reminders = {};
 
   std::vector<Loop> loops = {};
   Tasks tasks{};  // ends first, and waits for its threads

@@ -18,6 +18,7 @@
 #include "calendar/config.h"
 #include "calendar/feed.h"
 #include "calendar/google.h"
+#include "calendar/notebook.h"
 #include "calendar/target.h"
 #include "google/tokens.h"
 #include "messaging/names.h"
@@ -181,6 +182,11 @@ Result<> AddCalendar(Application& app) {
     if (config.search_days > 0) rules.search_days = config.search_days;
     rules.confirms_all_moves = config.confirm_move == "always";
   } else {
+    Target::Options kept = Begin(app, Section());
+    kept.provider = std::make_shared<Notebook>(*app.stores.journal, app.zone);
+    kept.sources = {kept.provider};
+    kept.dry_run = false;
+    Bind(app, std::move(kept), kCapabilities);
     AddCalendar(app, section.value_or(Section()));
   }
   pipeline::Road& road = app.pipeline.road();

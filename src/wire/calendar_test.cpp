@@ -42,6 +42,15 @@ TEST(Calendar, IsTheJournalWhereThereIsNoOther) {
   talk.Say("Termin morgen um 10 Uhr Zahnarzt");
   EXPECT_THAT(talk.Say("Bin ich morgen um 10 Uhr frei?"), HasSubstr("Nein"));
   EXPECT_THAT(talk.Say("Wann ist mein Zahnarzttermin?"), HasSubstr("morgen um 10 Uhr"));
+  talk.Say("Verschieb den Zahnarzttermin auf 11 Uhr");
+  EXPECT_THAT(talk.Say("Was hab ich morgen vor?"), HasSubstr("11 Uhr Zahnarzt"));
+  talk.Say("Rückgängig");
+  EXPECT_THAT(talk.Say("Was hab ich morgen vor?"), HasSubstr("10 Uhr Zahnarzt"));
+  talk.Say("Sag den Zahnarzttermin ab");
+  talk.Say("Ja");
+  EXPECT_THAT(talk.Say("Was hab ich morgen vor?"), HasSubstr("keine Termine"));
+  talk.Say("Termin jeden Montag um 17 Uhr Training");
+  EXPECT_THAT(talk.Say("Was hab ich am 8. Juni vor?"), HasSubstr("17 Uhr Training"));
 }
 
 TEST(Calendar, IsWrittenAtGoogle) {

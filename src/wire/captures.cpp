@@ -183,9 +183,7 @@ Result<> AddCaptures(Application& app) {
     app.pipeline.parts().kinds.emplace(kind.id, std::move(own));
   }
   for (std::string& capability : config.Capabilities()) {
-    std::shared_ptr<capability::Target> target = app.stores.journal;
-    if (target == nullptr) target = app.mocks.at("notes");
-    app.targets.Bind(std::move(capability), std::move(target));
+    app.targets.Bind(std::move(capability), app.stores.journal);
   }
   return {};
 }

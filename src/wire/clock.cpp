@@ -29,8 +29,13 @@ std::string TitleOf(const Item& item) {
 std::string TitleOf(const Reminder& reminder) { return IsEnglish(reminder.language) ? "Reminder" : "Erinnerung"; }
 
 // What is said of it. An appointment that is still ahead says itself what it is.
-std::string SpokenOf(const Reminder& reminder) {
-  return (reminder.begins.IsSet() ? "" : TitleOf(reminder) + ": ") + reminder.text;
+std::string SpokenOf(Application& app, const Reminder& reminder) {
+  if (reminder.begins.IsSet()) return reminder.text;
+  return RingText(app, {.kind = clock::kind::kReminder,
+                        .name = reminder.text,
+                        .end = reminder.due,
+                        .state = reminder.late ? clock::state::kMissed : clock::state::kRinging,
+                        .language = reminder.language});
 }
 
 // The phone and the webhook hear of the first ring alone.
@@ -47,7 +52,7 @@ void AddRingers(Application& app) {
                         }});
   if (app.phone != nullptr) {
     app.clock->AddRinger({"push", [&app](const Context& ctx, const Ring& ring) -> Result<> {
-                            if (ring.count != 1) return {};
+                            if (ring.count > 1) return {};
                             return app.phone->Send(ctx,
                                                    {.text = RingText(app, ring.item), .title = TitleOf(ring.item)});
                           }});
@@ -67,22 +72,25 @@ void AddNotifiers(Application& app) {
     app.reminders->AddNotifier(
         {"call", [&app](const Context& ctx, const Reminder& reminder) -> Result<> {
            std::string key = Format("remind:{}:{}", reminder.id, reminder.due.seconds());
-           TRY(app.calls->Announce(ctx, {std::move(key), SpokenOf(reminder), reminder.language}));
+           TRY(app.calls->Announce(ctx, {std::move(key), SpokenOf(app, reminder), reminder.language}));
            return {};
          }});
   }
   if (app.phone != nullptr) {
-    app.reminders->AddNotifier({"push", [&app](const Context& ctx, const Reminder& reminder) {
-                                  return app.phone->Send(ctx, {.text = reminder.text, .title = TitleOf(reminder)});
-                                }});
+    app.reminders->AddNotifier(
+        {"push", [&app](const Context& ctx, const Reminder& reminder) {
+           return app.phone->Send(
+               ctx, {.text = reminder.late ? SpokenOf(app, reminder) : reminder.text, .title = TitleOf(reminder)});
+         }});
   }
   if (app.options.remind_late) {
     app.reminders->AddNotifier({"late answer", [&app](const Context&, const Reminder& reminder) -> Result<> {
-                                  app.pipeline.parts().services.tell(
-                                      {.language = reminder.language,
-                                       .device = reminder.source.empty() ? reminder.device : reminder.source,
-                                       .origin = {.name = reminder.device}},
-                                      SpokenOf(reminder));
+                                  const core::Services& services = app.pipeline.parts().services;
+                                  if (!services.tell) return {};  // nobody is there to hear it
+                                  services.tell({.language = reminder.language,
+                                                 .device = reminder.source.empty() ? reminder.device : reminder.source,
+                                                 .origin = {.name = reminder.device}},
+                                                SpokenOf(app, reminder));
                                   return {};
                                 }});
   }
@@ -100,21 +108,21 @@ Result<> AddClock(Application& app) {
            clock::Clock::Open({.folder = app.stores.folder, .zone = app.zone, .rules = rules, .now = options.now})));
   app.clock = std::move(clock);
   AddRingers(app);
-  app.pipeline.road().Add(std::make_unique<pipeline::Clocks>(*app.clock));
   app.loops.push_back({"clock", [&app](const Context& ctx) { app.clock->Run(ctx); }});
   return {};
 }
 
 Result<> AddReminders(Application& app) {
   const Options& options = app.options;
-  capture::Journal* const journal = app.stores.journal.get();
-  const bool is_told = app.phone != nullptr || options.remind_late || app.rings_for_reminders;
-  if (journal == nullptr || !is_told) return {};
+  capture::Journal& journal = *app.stores.journal;
   app.reminders = std::make_unique<clock::Reminders>(
-      *journal, clock::Reminders::Options{.ahead = options.event_heads_up, .zone = app.zone, .now = options.now});
+      journal, clock::Reminders::Options{.ahead = options.event_heads_up, .zone = app.zone, .now = options.now});
+  app.pipeline.road().Add(std::make_unique<pipeline::Clocks>(*app.clock, *app.reminders));
+  const bool is_told = app.phone != nullptr || options.remind_late || app.rings_for_reminders;
+  if (!is_told) return {};
   AddNotifiers(app);
-  journal->SetDelivers("reminder.create", true);
-  journal->OnChange([&app] { app.reminders->Changed(); });
+  journal.SetDelivers("reminder.create", true);
+  journal.OnChange([&app] { app.reminders->Changed(); });
   app.loops.push_back({"reminders", [&app](const Context& ctx) { app.reminders->Run(ctx); }});
   return {};
 }

@@ -106,6 +106,17 @@ TEST_F(ClockTest, RemindsOnItsDeviceAndOnThePhone) {
                                               "Erinnerung: In 10 Minuten: Kino"));
 }
 
+// Also without a folder, and when nobody could ring at the time.
+TEST_F(ClockTest, TellsLaterWhatFellDue) {
+  const auto app = wire::Build({.timezone = "Europe/Berlin", .now = [this] { return now_; }}).value();
+  EXPECT_EQ(Say(*app, "Erinnere mich um 19 Uhr an den Müll"), "Ich erinnere dich heute um 19 Uhr.");
+  EXPECT_EQ(Say(*app, "Weck mich um halb acht"), "Wecker für morgen 7:30 gestellt.");
+  After(3h, *app);
+  EXPECT_EQ(Hear(*app), "Küche: Erinnerung von 19 Uhr: Müll");
+  After(12h, *app);
+  EXPECT_EQ(Hear(*app), "Küche: Dein Wecker von 7:30 hat nicht geklingelt.");
+}
+
 // Nobody is promised what nobody would hear.
 TEST_F(ClockTest, RemindsOnlyWhereSomebodyHears) {
   const auto app = Build({.remind_late = false});

@@ -16,6 +16,7 @@ std::map<std::string, std::string> Targets(const Application& app) {
   for (const auto& [id, capability] : app.catalog) {
     if (const auto target = app.targets.For(id)) names[id] = target->Name();
   }
+  names["inbox"] = app.inbox->Name();
   names["call.start"] = app.calls->dialer().Name();
   for (const auto& agent : app.agents) names["agent:" + agent->Name()] = agent->Name();
   return names;

@@ -20,28 +20,23 @@ constexpr const char* kKept[] = {
 }  // namespace
 
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target) {
-  app.pipeline.parts().inbox = [target = std::move(target)](const Context& ctx, std::string_view id,
-                                                            const core::Action& action) -> Result<> {
+  app.inbox = std::move(target);
+  app.pipeline.parts().inbox = [&target = *app.inbox](const Context& ctx, std::string_view id,
+                                                      const core::Action& action) -> Result<> {
     const auto* const request = ctx.Get<core::Request>();
     const core::Action entry = {.capability = "inbox",
                                 .params = {{"text", request != nullptr ? request->text : ""},
                                            {"reason", action.reason},
                                            {"capability", action.capability}}};
-    TRY(target->Execute(ctx, id, entry));
+    TRY(target.Execute(ctx, id, entry));
     return {};
   };
 }
 
 Result<> AddJournal(Application& app) {
-  const std::shared_ptr<capture::Journal> journal = app.stores.journal;
-  if (journal == nullptr) {
-    // Nothing sends a message either, so it is a draft.
-    app.targets.Bind("message.send", std::make_shared<capability::Mock>("messages", true));
-    return {};
-  }
-  for (const char* capability : kKept) app.targets.Bind(capability, journal);
+  for (const char* capability : kKept) app.targets.Bind(capability, app.stores.journal);
   app.targets.Bind("feedback", app.stores.feedback);
-  SetInbox(app, journal);
+  SetInbox(app, app.stores.journal);
   return {};
 }
 

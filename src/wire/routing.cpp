@@ -93,7 +93,7 @@ Later LaterOf(const Stores& stores) {
 
 class Routing final {
  public:
-  explicit Routing(Application& app) : app_(app) { capability::DefaultMocks(memory_); }
+  explicit Routing(Application& app) : app_(app) {}
 
   Result<> Declare(const std::vector<TargetSpec>& specs) {
     if (app_.linear != nullptr) targets_.emplace(kLinear, app_.linear);
@@ -133,12 +133,11 @@ class Routing final {
   // What ends in the inbox is never lost: what cannot be delivered is kept for later, where there is a queue for it.
   Result<> RouteInbox(const Routed& route) {
     std::vector<Leg> legs = TRY(Legs("inbox", route));
-    Router::Options options = {
-        .legs = std::move(legs), .later = LaterOf(app_.stores), .defer_primary = app_.stores.retry != nullptr};
-    if (app_.stores.journal != nullptr) {
-      options.fallback = {.name = std::string(kJournal), .target = app_.stores.journal};
-    }
-    SetInbox(app_, std::make_shared<Router>(std::move(options)));
+    SetInbox(app_, std::make_shared<Router>(
+                       Router::Options{.legs = std::move(legs),
+                                       .fallback = Leg{.name = std::string(kJournal), .target = app_.stores.journal},
+                                       .later = LaterOf(app_.stores),
+                                       .defer_primary = app_.stores.retry != nullptr}));
     return {};
   }
 
@@ -148,7 +147,7 @@ class Routing final {
     const std::string start = KeyOf(job.target, "");
     if (!job.id.starts_with(start)) return Error("routing: malformed job " + text::Quote(job.id));
     const Result<std::shared_ptr<Target>> target = Find(job.target, job.action->capability);
-    if (!target || *target == nullptr) {
+    if (!target) {
       return Error(Format("routing: target {} is no longer configured", text::Quote(job.target)));
     }
     TRY((*target)->Execute(ctx.With(job.request), job.id.substr(start.size()), *job.action));
@@ -156,10 +155,8 @@ class Routing final {
   }
 
  private:
-  // Null for a journal that is missing, where nothing keeps the capability in memory.
   Result<std::shared_ptr<Target>> Find(const std::string& name, const std::string& routed) const {
-    if (name == kJournal && app_.stores.journal != nullptr) return app_.stores.journal;
-    if (name == kJournal) return memory_.For(routed);
+    if (name == kJournal) return app_.stores.journal;
     // One plugin may serve several capabilities, each with a target of the same name.
     const auto plugin = app_.plugins.find(routed);
     if (plugin != app_.plugins.end() && plugin->second->Name() == name) return plugin->second;
@@ -181,7 +178,7 @@ class Routing final {
         if (entity != nullptr && entity->kind == people::kind::kPerson) continue;
         return Error(Format("{}: when.speaker {} is not a person in the directory", place, text::Quote(speaker)));
       }
-      if (target != nullptr) legs.push_back({leg.to, std::move(target), leg.mirror, leg.when});
+      legs.push_back({leg.to, std::move(target), leg.mirror, leg.when});
     }
     return legs;
   }
@@ -213,7 +210,6 @@ class Routing final {
   }
 
   Application& app_;
-  capability::Registry memory_;                                          // stands in for a missing journal
   std::map<std::string, std::shared_ptr<Target>, std::less<>> targets_;  // by the names that routes use
 };
 

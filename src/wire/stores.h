@@ -17,11 +17,9 @@ struct Stores {
   std::optional<file::FolderLock> folder = {};  // none: everything is in memory
   std::unique_ptr<store::Cards> cards = {};
   std::unique_ptr<store::TaskRegister> tasks = {};
-
-  // Null without a folder.
-  std::unique_ptr<store::RetryQueue> retry = {};
   std::shared_ptr<capture::Journal> journal = {};
   std::shared_ptr<capture::Journal> feedback = {};
+  std::unique_ptr<store::RetryQueue> retry = {};  // null without a folder
 };
 
 // Fails with file::InUse while another kesp works with the folder.

@@ -30,6 +30,7 @@ void Entry::Apply(const Change& change) {
   status = change.status.value_or(status);
   ref = change.ref.value_or(ref);
   if (change.text) SetText(params, *change.text);
+  if (change.time) params.Set("time", *change.time);
 }
 
 JSON_FIELDS(Change,

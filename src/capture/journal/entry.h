@@ -17,6 +17,7 @@ struct Change {
   std::optional<std::string> status;
   std::optional<std::string> text;  // in place of the main text
   std::optional<std::string> ref;
+  std::optional<json::Object> time;  // of a reminder; a device cannot send it
 };
 const json::Table& JsonTable(const Change*);
 

@@ -31,6 +31,11 @@ void Describe(const core::Request& request, Entry& entry) {
   entry.source = request.device;
 }
 
+bool IsTodo(const Entry& entry) {
+  const bool comes_once = !entry.fired.IsSet() && entry.params.values()["time"]["rrule"].IsNull();
+  return entry.capability == "todo.create" || (entry.capability == "reminder.create" && comes_once);
+}
+
 Error Unknown() { return Error("journal: unknown entry", UnknownEntry()); }
 
 }  // namespace
@@ -38,14 +43,16 @@ Error Unknown() { return Error("journal: unknown entry", UnknownEntry()); }
 Journal::Item::Item(EntryPtr shown)
     : entry(std::move(shown)),
       open(!entry->done && !entry->deleted),
+      is_todo(IsTodo(*entry)),
       capability(entry->capability),
       person(entry->params.Text("person")),
       line(capability::AnswerLine(entry->capability, entry->params)) {}
 
 Result<std::unique_ptr<Journal>> Journal::Open(const file::FolderLock& folder, std::string name, Now now) {
-  std::unique_ptr<Journal> journal(new Journal(folder, std::move(name), std::move(now)));
+  auto journal = std::make_unique<Journal>(std::move(name), std::move(now));
+  journal->file_.emplace(folder, journal->name_ + ".jsonl");
   std::vector<EntryPtr> entries;
-  TRY(journal->file_.Load([&](std::string_view line) {
+  TRY(journal->file_->Load([&](std::string_view line) {
     if (Result<Entry> entry = json::Read<Entry>(line)) {
       entries.push_back(std::make_shared<Entry>(*std::move(entry)));
     } else {
@@ -54,7 +61,7 @@ Result<std::unique_ptr<Journal>> Journal::Open(const file::FolderLock& folder, s
   }));
   if (!journal->unreadable_.empty()) {
     log::Warn("journal: some lines cannot be read; they stay in the file",
-              {{"path", journal->file_.path()}, {"lines", journal->unreadable_.size()}});
+              {{"path", journal->file_->path()}, {"lines", journal->unreadable_.size()}});
   }
   // Only now, so that what queries read lies close together in memory.
   for (EntryPtr& entry : entries) journal->Add(std::move(entry));
@@ -103,7 +110,7 @@ Result<std::vector<std::string>> Journal::Query(const Context&, const core::Acti
   const std::unique_lock lock(mutex_);
   lines.reserve(items_.size());
   for (const Item& item : items_ | std::views::reverse) {
-    if (!item.open || !question.IsAnsweredBy(item.capability, item.person)) continue;
+    if (!item.open || !question.IsAnsweredBy(item.asked(), item.person)) continue;
     if (question.IsAbout(item.entry->params)) lines.push_back(item.line);
   }
   return lines;
@@ -119,6 +126,14 @@ Result<std::vector<core::Event>> Journal::QueryEvents(const Context&, const core
   }
   std::ranges::stable_sort(events, {}, &core::Event::start);
   return events;
+}
+
+Result<> Journal::Undo(const Context&, const core::Action& done) {
+  const bool completed = done.capability == "todo.complete";
+  const Result<EntryPtr> changed = Set(done.target_id, completed ? Change{.done = false} : Change{.deleted = true});
+  if (changed) return {};
+  const bool is_gone = changed.error().Is<UnknownEntry>();
+  return is_gone ? Error(changed.error().text(), capability::Failure("", true)) : changed.error();
 }
 
 std::vector<Journal::EntryPtr> Journal::List(std::string_view capability) const {
@@ -172,21 +187,21 @@ Result<std::string> Journal::Record(const Context& ctx, std::string_view key, co
   entry.at = now_();
   entry.failed = std::move(failed);
   if (const auto* request = ctx.Get<core::Request>()) Describe(*request, entry);
-  TRY(file_.Append(entry, kMaxLine));
+  if (file_) TRY(file_->Append(entry, kMaxLine));
   Add(std::make_shared<const Entry>(std::move(entry)));
   saving.unlock();
   Announce();
   return id;
 }
 
-// Of several to-dos with one title the oldest.
+// Of several with one title the oldest. What stands on a list is ticked off likewise.
 Result<std::string> Journal::Complete(std::string_view key, std::string_view title) {
   std::unique_lock saving(saving_);
   if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
   std::vector<std::string> titles;
   std::vector<const Item*> todos;
   for (const Item& item : items_) {
-    if (!item.open || item.capability != "todo.create") continue;
+    if (!item.open || !(item.is_todo || item.capability == "list.add")) continue;
     std::string title = text::Lower(item.line);
     if (Contains(titles, title)) continue;
     titles.push_back(std::move(title));
@@ -214,11 +229,12 @@ void Journal::Add(EntryPtr entry) {
 
 Result<Journal::EntryPtr> Journal::Replace(const Item& old, Entry entry) {
   Item item(std::make_shared<const Entry>(std::move(entry)));
-  const Result<> written = file_.Rewrite([&](const store::Lines::Put& put) -> Result<> {
+  const auto write = [&](const store::Lines::Put& put) -> Result<> {
     for (const Item& stored : items_) TRY(put(json::Write(&stored == &old ? *item.entry : *stored.entry)));
     for (const std::string& line : unreadable_) TRY(put(line));
     return {};
-  });
+  };
+  const Result<> written = file_ ? file_->Rewrite(write) : Result<>();
   if (!written) {
     if (!written.error().Is<file::NotDurable>()) return written.error();
     log::Warn("journal: a change may not outlast a power failure", {{"id", item.entry->id}, {"err", written.error()}});

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -26,9 +27,15 @@ struct UnknownEntry : Error::Detail {};
 
 // All operations may run at once from any thread. What one of them records or changes is on the disk when it returns,
 // and nothing has changed when it fails. Reading never waits for the disk.
-class Journal final : public capability::Target, public capability::Querier, public capability::EventQuerier {
+class Journal final : public capability::Target,
+                      public capability::Querier,
+                      public capability::EventQuerier,
+                      public capability::Undoer {
  public:
   using EntryPtr = std::shared_ptr<const Entry>;
+
+  // Keeps its entries in memory alone.
+  explicit Journal(std::string name, Now now = SystemNow) : name_(std::move(name)), now_(std::move(now)) {}
 
   // Keeps its entries in the folder's file of this name and ".jsonl", and begins with those in it. Lines that it cannot
   // read stay there for somebody to mend.
@@ -54,11 +61,15 @@ class Journal final : public capability::Target, public capability::Querier, pub
   // `changed` is called after an entry was recorded or changed by Set, with no lock held. It replaces an earlier one.
   void OnChange(std::function<void()> changed);
 
-  // A line for each open entry that answers the query, newest first.
+  // A line for each open entry that answers the query, newest first. A reminder that is still to come is a to-do, too,
+  // but for those that come again and again.
   Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
 
   // The same for appointments, by their time.
   Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
+
+  // Hides the entry that was made, or opens the to-do that was completed.
+  Result<> Undo(const Context& ctx, const core::Action& done) override;
 
   // The entries of a capability that are not deleted, newest first; those of all for an empty one.
   std::vector<EntryPtr> List(std::string_view capability) const;
@@ -77,15 +88,16 @@ class Journal final : public capability::Target, public capability::Querier, pub
   struct Item {
     explicit Item(EntryPtr shown);
 
+    // The capability that questions find it by.
+    std::string_view asked() const { return is_todo ? "todo.create" : std::string_view(capability); }
+
     EntryPtr entry;
-    bool open;  // neither done nor deleted
+    bool open;     // neither done nor deleted
+    bool is_todo;  // or a reminder that can be ticked off
     std::string capability;
     std::string person;
     std::string line;  // by which it is read out
   };
-
-  Journal(const file::FolderLock& folder, std::string name, Now now)
-      : name_(std::move(name)), now_(std::move(now)), file_(folder, name_ + ".jsonl") {}
 
   Result<std::string> Record(const Context& ctx, std::string_view key, const core::Action& action, std::string failed);
   Result<std::string> Complete(std::string_view key, std::string_view title);
@@ -96,8 +108,10 @@ class Journal final : public capability::Target, public capability::Querier, pub
 
   const std::string name_;
   const Now now_;
-  const store::Lines file_;
-  std::vector<std::string> unreadable_;  // lines of the file, written back behind the entries; set by Open
+
+  // Set by Open.
+  std::optional<store::Lines> file_;
+  std::vector<std::string> unreadable_;  // lines of the file, written back behind the entries
 
   // Held from the decision on a change until it is on the disk and in memory. Taken before `mutex_`.
   std::mutex saving_;

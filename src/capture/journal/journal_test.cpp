@@ -202,6 +202,44 @@ TEST_F(JournalTest, TicksOffTheToDoThatIsMeant) {
   EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), ElementsAre("Milchreis kochen", "milch kaufen"));
 }
 
+// Also what stands on a list, and what somebody is still to be reminded of.
+TEST_F(JournalTest, TicksOffAllThatIsDoneOnce) {
+  const auto journal = Open();
+  const auto add = [&](const char* capability, const char* title, json::Object time = {}) {
+    const core::Action action = Action(capability, {{"title", title}, {"time", std::move(time)}});
+    return journal->Execute(ctx_, title, action).value();
+  };
+  add("list.add", "Milch");
+  const std::string told = add("reminder.create", "Herd");
+  add("reminder.create", "Müll");
+  add("reminder.create", "Tabletten", {{"rrule", "FREQ=DAILY"}});
+  ASSERT_TRUE(journal->MarkFired(told, now_, false));
+  EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), ElementsAre("Müll"));
+  for (const char* const title : {"Milch", "Müll", "Herd", "Tabletten"}) {
+    const bool is_once = title[0] == 'M';
+    EXPECT_EQ(journal->Execute(ctx_, Format("done {}", title), Action("todo.complete", {{"title", title}})).has_value(),
+              is_once)
+        << title;
+  }
+}
+
+TEST_F(JournalTest, TakesBackWhatItWasGiven) {
+  for (const bool in_memory : {false, true}) {
+    const std::unique_ptr<Journal> journal = in_memory ? std::make_unique<Journal>("journal") : Open();
+    const auto execute = [&](std::string_view key, core::Action action) {
+      action.target_id = journal->Execute(ctx_, key, action).value();
+      return action;
+    };
+    const core::Action made = execute("a", Action("todo.create", {{"title", "Milch"}}));
+    const core::Action completed = execute("b", Action("todo.complete", {{"title", "Milch"}}));
+    ASSERT_TRUE(journal->Undo(ctx_, completed));
+    EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), ElementsAre("Milch"));
+    ASSERT_TRUE(journal->Undo(ctx_, made));
+    EXPECT_THAT(Ids(*journal), IsEmpty());
+    EXPECT_TRUE(capability::IsFinal(journal->Undo(ctx_, made).error()));
+  }
+}
+
 TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {
   const auto journal = Open();
   ASSERT_TRUE(journal->Execute(ctx_, "a", Action("reminder.create")));

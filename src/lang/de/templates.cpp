@@ -121,6 +121,7 @@ std::vector<fastpath::Template> SystemTemplates() {
        .patterns =
            {
                "rückgängig [<please>]",
+               "[(ach|oh|ups)] [nein] [,] doch nicht",
                "mach (das|es) rückgängig",
            }},
       {.id = "sys.next",
@@ -155,8 +156,10 @@ std::vector<fastpath::Template> QueryTemplates() {
                "was sind meine [(offenen|nächsten)] (todos|aufgaben)",
                "lies [mir] [<please>] (die|meine) [(offenen|nächsten)] (todos|to-dos|aufgaben) vor",
                "(welche|was für) (todos|aufgaben) (hab|habe) {person=ich} [(gerade|noch|aktuell|so)] [offen]",
-               "was muss {person=ich} noch [alles] (machen|tun|erledigen)",
                "was (hab|habe) {person=ich} [noch] [alles] zu (machen|tun|erledigen)",
+               "was muss {person=ich} [heute] noch [alles] (machen|tun|erledigen)",
+               "was ist noch (offen|zu tun)",
+               "(hab|habe) {person=ich} noch (was|etwas) zu tun",
                "(hab|habe) {person=ich} (ein|eine|einen|noch ein) <todo> (für|zu|wegen|zum) {topic}",
            }},
       {.id = "agent.status",
@@ -421,6 +424,8 @@ std::vector<fastpath::Template> TaskTemplates() {
            {
                "(hak|hake) [(das|die)] [<todo>] {title} ab",
                "(markier|markiere) [(das|die)] [<todo>] {title} als erledigt",
+               "[(der|die|das)] {title} ist [(jetzt|schon)] (erledigt|abgehakt)",
+               "[ich] (hab|habe) [(den|die|das)] {title} erledigt",
            },
        .objection = TaskOfList},
       {.id = "reminder.open",

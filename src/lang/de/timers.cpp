@@ -19,8 +19,9 @@ using time::ClockWord;
 using time::kAlarm;
 using time::kTimer;
 
-constexpr std::string_view kSigns[] = {"timer", "eieruhr", "weck",   "alarm", "noch",
-                                       "übrig", "schlumm", "snooze", "wach"};
+constexpr std::string_view kSigns[] = {"timer",     "eieruhr", "weck",       "alarm",   "noch",
+                                       "übrig",     "schlumm", "snooze",     "wach",    "erinnerung",
+                                       "erinnerst", "denken",  "mich nicht", "bescheid"};
 
 constexpr std::string_view kIdle[] = {"bitte", "mal", "einmal", "jetzt", "sofort", "endlich", "doch"};
 
@@ -51,7 +52,8 @@ const Expression kCorrection(R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
                              requests::AnyPhrase(kCorrections) + R"()(?:\s*[,:]\s*|\s+))+)");
 
 const Expression kWake(
-    R"(^(?:wecke? (?:mich|uns) (?P<time>.+?)(?: auf| wieder| noch ?mal)?|(?:mich|uns) (?P<time>.+?) (?:auf)?wecken)$)");
+    R"(^(?:wecke? (?:mich|uns) (?P<time>.+?)(?: auf| wieder| noch ?mal)?|(?:mich|uns) (?P<time>.+?) (?:auf)?wecken|)"
+    R"((?:sage?|gib) (?:mir|uns) (?P<time>(?:um|in) .+?) bescheid)$)");
 
 // Words that no item is called by, beside those that tell a time.
 constexpr std::string_view kNoNames[] = {
@@ -181,6 +183,36 @@ const Expression kNamed(
 const Expression kNamedAfter(
     R"(^(?P<value>.+) für (?:(?:die|den|das|meinen?|mein) )?(?:mich|uns|(?P<name>[\p{L}-]{3,}))$)");
 
+const std::string kReminder = R"((?P<name>[\p{L}-]*?)-?erinnerung(?:en)?(?: (?P<about>.+?))??)";
+
+const Expression kWhichReminders(
+    R"(^(?:(?:welche|was für|wie viele) erinnerungen(?: habe? ich| gibt es| stehen| sind)?(?: noch| alles)*)"
+    R"((?: (?P<about>.+?))?(?: an| offen| gestellt)?|)"
+    R"((?:was sind|zeige?(?: mir)?|lies(?: mir)?|nenne?(?: mir)?|sage?(?: mir)?) (?:meine|die|unsere|alle(?: meine)?) )"
+    R"((?:nächsten? |offenen )?erinnerung(?:en)?(?: (?P<about>.+?))??(?: vor| an)?|)"
+    R"((?:habe? ich|gibt es|stehen)(?: (?P<about>.+?))??(?: noch| schon)?(?: eine| irgendwelche)? erinnerung(?:en)?)"
+    R"((?: (?P<about>.+?))?(?: an)?|)"
+    R"(meine erinnerungen(?: (?P<about>.+))?|)"
+    R"(wann (?:ist|kommt) (?:die|meine)(?: nächste)? erinnerung(?: (?P<about>.+))?|)"
+    R"((?:wann|woran) erinnerst du mich(?: (?P<about>.+?))?(?: noch)?|)"
+    R"((?:woran|an was) (?:soll|sollte|muss|wollte) ich(?: (?P<about>.+?))??(?: noch| alles)* (?:denken|erinnert werden))$)");
+const Expression kCancelReminder(
+    R"(^(?:(?:lösche?|streiche?|entferne?|vergiss|storniere?|deaktiviere?|stoppe?) )"
+    R"((?:(?:(?P<all>alle(?: meine)?|sämtliche)|die|meine|diese|beide) )?)" +
+    kReminder +
+    R"((?: wieder)?|)"
+    R"((?:nimm|mache?|stelle?) (?:(?:(?P<all>alle(?: meine)?)|die|meine|diese) )?)" +
+    kReminder +
+    R"( (?:raus|weg|aus|ab)|)"
+    R"((?:(?:(?P<all>alle(?: meine)?)|die|meine|diese) )?)" +
+    kReminder + R"( (?:löschen|streichen|entfernen|stornieren|weg|kann weg|brauche ich nicht mehr))$)");
+const Expression kMoveReminder(R"(^(?:verschiebe?|verlege?|ändere?|lege?|setze?|stelle?) (?:die|meine|diese) )" +
+                               kReminder + R"( (?:auf (?P<value>.+?)|(?P<value>um .+?))(?: verschieben| verlegen)?$)");
+const Expression kNoReminder(
+    R"(^(?:erinnere? mich|(?:du )?(?:musst|brauchst|sollst)(?: du)? mich) (?:doch )?nicht mehr )"
+    R"((?P<about>(?:an|daran) .+?)(?: zu erinnern| erinnern)?$)");
+constexpr std::string_view kAboutLeads[] = {"an", "ans", "wegen", "für", "fürs", "zum", "zur", "von", "vom", "mit"};
+
 const time::ClockSpeech kSpeech = {
     .signs = kSigns,
     .idle = kIdle,
@@ -208,6 +240,11 @@ const time::ClockSpeech kSpeech = {
     .value = kValue,
     .named = kNamed,
     .named_after = kNamedAfter,
+    .which_reminders = kWhichReminders,
+    .cancel_reminder = kCancelReminder,
+    .move_reminder = kMoveReminder,
+    .no_reminder = kNoReminder,
+    .about_leads = kAboutLeads,
     .duration = SpokenDuration,
     .parse_time = ParseTime,
     .hour_lead = "um ",

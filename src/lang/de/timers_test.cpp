@@ -118,6 +118,29 @@ TEST(ClockCommand, AnswersQuestionsAndTheRinging) {
   });
 }
 
+TEST(ClockCommand, SpeaksOfReminders) {
+  Expect({
+      {"clock.query | kind reminder",
+       {"Welche Erinnerungen habe ich?", "Was sind meine Erinnerungen?", "Lies mir meine Erinnerungen vor",
+        "Zeig mir alle Erinnerungen", "Woran muss ich noch denken?", "Hab ich noch Erinnerungen?"}},
+      {"clock.query | kind reminder | time heute",
+       {"Woran soll ich heute denken?", "Habe ich heute eine Erinnerung?", "Woran erinnerst du mich heute noch?"}},
+      {"clock.query | kind reminder | name den müll", {"Wann erinnerst du mich an den Müll?"}},
+      {"clock.cancel | kind reminder", {"Vergiss die Erinnerung", "Lösch die Erinnerung wieder"}},
+      {"clock.cancel | all true | kind reminder", {"Lösch alle Erinnerungen"}},
+      {"clock.cancel | kind reminder | name den zahnarzt",
+       {"Lösch die Erinnerung an den Zahnarzt", "Erinnere mich nicht mehr an den Zahnarzt"}},
+      {"clock.cancel | kind reminder | name den zahnarzt | time morgen um 9",
+       {"Streich die Erinnerung an den Zahnarzt morgen um 9"}},
+      {"clock.cancel | kind reminder | time morgen", {"Lösch die Erinnerung für morgen"}},
+      {"clock.change | kind reminder | name zahnarzt | time montag um 8",
+       {"Verschieb die Zahnarzterinnerung auf Montag um 8"}},
+      {"clock.change | kind reminder | name den müll | time um eine stunde",
+       {"Verschieb die Erinnerung an den Müll um eine Stunde"}},
+      {"-", {"Erinnere mich an den Müll", "Verschieb die Erinnerung auf blau", "Neue Erinnerung"}},
+  });
+}
+
 TEST(ClockCommand, RefusesLongUtterances) {
   Expect({
       {"clock.timer | duration 1 stunde und 2 minuten und 3 sekunden und 4 sekunden",

@@ -18,7 +18,7 @@ using time::Word;
 // Words that a time phrase may begin with, beside weekdays, months and times in digits.
 constexpr std::string_view kTriggers[] = {
     // clang-format off
-    "today", "tomorrow", "tonight", "tmrw", "yesterday", "noon", "midnight",
+    "today", "tomorrow", "tonight", "tmrw", "yesterday", "noon", "midnight", "all",
     "at", "on", "in", "by", "from", "until", "till", "til", "due", "around", "about", "after", "before", "between",
     "over", "within", "starting", "last", "next", "this", "coming", "upcoming", "every", "each", "the", "a", "an",
     "two", "end", "first", "early", "mid", "late", "beginning", "start", "day", "week", "half", "quarter",

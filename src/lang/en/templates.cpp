@@ -108,6 +108,8 @@ std::vector<fastpath::Template> QueryTemplates() {
                "what (do|have) {person=i} [(got|have)] (open|to do|left)",
                "(what is|what's) on my <todo> list",
                "what are my (todos|tasks)",
+               "(what is|what's) left to do",
+               "what do {person=i} have to do today",
                "(do|have) {person=i} [(got|have)] (a|any) <todo> (for|about|regarding) {topic}",
            }},
       {.id = "agent.status",

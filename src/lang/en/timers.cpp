@@ -22,6 +22,7 @@ using time::kTimer;
 constexpr std::string_view kSigns[] = {
     // clang-format off
     "timer", "alarm", "wake", "get me", "get us", "snooze", "more", "awake", "m up", "left", "longer", "long to go",
+    "reminder", "remember", "when will you remind", "not remind", "don't remind", "stop reminding",
     // clang-format on
 };
 
@@ -130,6 +131,25 @@ const Expression kValue(R"(^(?:for|to|at|of|on) (?P<value>.+)$)");
 const Expression kNamed(R"(^(?:called|named|labell?ed|for(?: the| my)?) (?P<name>\p{L}{3,}),?(?: (?P<rest>.*))?$)");
 const Expression kNamedAfter(R"(^(?P<value>.+) (?:for|called|named) (?:the )?(?:my )?(?P<name>\p{L}+)$)");
 
+const std::string kReminder = R"((?:(?P<name>[\p{L}'-]+?) )?reminders?(?: (?P<about>.+))?)";
+
+const Expression kWhichReminders(
+    R"(^(?:(?:what|which|how many)(?: other)? reminders?(?: do i have| have i got| are there| are coming up| are set)?)"
+    R"((?: left| set| coming up)?(?: (?P<about>.+))?|)"
+    R"((?:what are|what is|what's|show(?: me)?|list|read(?: me)?|tell me|when is|when's)(?: all)?(?: of)? (?:my|the) )"
+    R"((?:next |upcoming )?reminders?(?: (?P<about>.+))?|)"
+    R"((?:do i have|have i got|are there|is there|any)(?: an?| any)?(?: other)? reminders?(?: set)?(?: (?P<about>.+))?|)"
+    R"(my reminders(?: (?P<about>.+))?|when will you remind me(?: (?P<about>.+))?|)"
+    R"(what (?:do i (?:need|have) to|should i|am i supposed to) remember(?: (?P<about>.+))?)$)");
+const Expression kCancelReminder(R"(^(?:cancel|delete|remove|clear|forget|drop|dismiss|turn off|get rid of) )"
+                                 R"((?:(?:(?P<all>all(?: of)?(?: the| my)?|every)|the|my|that|this|both) )?)" +
+                                 kReminder + "$");
+const Expression kMoveReminder(R"(^(?:move|change|reschedule|push|shift|postpone) (?:the|my|that) )" + kReminder +
+                               R"( (?:(?:to|until|till) (?P<value>.+)|(?P<value>by .+))$)");
+const Expression kNoReminder(R"(^(?:stop reminding me (?P<about>(?:to|about|of) .+)|)"
+                             R"((?:don't|do not) remind me (?P<about>(?:to|about|of) .+) any ?more)$)");
+constexpr std::string_view kAboutLeads[] = {"to", "about", "for", "of", "on", "at", "from"};
+
 const time::ClockSpeech kSpeech = {
     .signs = kSigns,
     .idle = kIdle,
@@ -157,6 +177,11 @@ const time::ClockSpeech kSpeech = {
     .value = kValue,
     .named = kNamed,
     .named_after = kNamedAfter,
+    .which_reminders = kWhichReminders,
+    .cancel_reminder = kCancelReminder,
+    .move_reminder = kMoveReminder,
+    .no_reminder = kNoReminder,
+    .about_leads = kAboutLeads,
     .duration = SpokenDuration,
     .parse_time = ParseTime,
     .hour_lead = "at ",

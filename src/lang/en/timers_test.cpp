@@ -109,6 +109,22 @@ TEST(EnglishClockCommand, AnswersQuestionsAndTheRinging) {
   });
 }
 
+TEST(EnglishClockCommand, SpeaksOfReminders) {
+  Expect({
+      {"clock.query | kind reminder",
+       {"What reminders do I have?", "What are my reminders?", "Do I have any reminders?", "When is my next reminder?",
+        "What do I need to remember?"}},
+      {"clock.query | kind reminder | time tomorrow", {"Do I have any reminders for tomorrow?"}},
+      {"clock.cancel | kind reminder", {"Forget the reminder", "Delete that reminder"}},
+      {"clock.cancel | all true | kind reminder", {"Cancel all my reminders"}},
+      {"clock.cancel | kind reminder | name call mum",
+       {"Cancel the reminder to call mum", "Stop reminding me to call mum", "Don't remind me to call mum anymore"}},
+      {"clock.cancel | kind reminder | name dentist", {"Delete my dentist reminder"}},
+      {"clock.change | kind reminder | name call mum | time nine", {"Move the reminder to call mum to nine"}},
+      {"-", {"Remind me to call mum", "Set a reminder", "Remember that the key is outside"}},
+  });
+}
+
 TEST(EnglishClockCommand, RefusesLongUtterances) {
   Expect({
       {"clock.timer | duration 1 hour and 2 minutes and 3 seconds and 4 seconds and 5 seconds",

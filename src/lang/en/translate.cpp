@@ -142,6 +142,9 @@ const Rule kRules[] = {
      "jeden $1 $2 im monat"},
     {{"monat "}, Pattern(R"(\b(?:every|each) monat (?:on )?(?:the )?(\d\.|last) (DAY)\b)"), "jeden $1 $2 im monat"},
     {{"monat "}, Pattern(R"(\b(?:every|each) monat (?:on )?(?:the )?(\d{1,2}\.) )"), "jeden monat am $1 "},
+    {{"monat "},
+     Pattern(R"(\b(?:the )?(\d{1,2}\.) and (?:the )?(\d{1,2}\.) (?:of|in) (?:the|every|each) monat\b)"),
+     "jeden monat am $1 und $2"},
     {{"monat "}, Pattern(R"(\b(?:the )?(\d{1,2}\.) (?:of|in) (?:every|each) monat\b)"), "jeden monat am $1"},
 
     // Days
@@ -159,6 +162,9 @@ const Rule kRules[] = {
              R"((?P<rest>(?: (?P<number>\d{1,2})\.?(?:(?: ,)?(?P<year> \d{4}))? )?))"),
      "",
      RewriteDate},
+    {{"from ", "after "},
+     Pattern(R"(\b(a|\d+) (tag(?:en)?|wochen?) (?:from|after) +(?:the )?(\d{1,2}\.(?: MONTH)?) )"),
+     "am $3 in $1 $2 "},
     {{"early ", "of "}, Pattern(R"(\b(?:early|beginning of|start of) (MONTH)\b)"), "anfang $1"},
     {{"mid"}, Pattern(R"(\b(?:mid|middle of) (MONTH)\b)"), "mitte $1"},
     {{"late ", "of "}, Pattern(R"(\b(?:late|end of) (MONTH)\b)"), "ende $1"},

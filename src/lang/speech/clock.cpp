@@ -1,4 +1,4 @@
-// Timers and alarms: what became of a request, what one of them is called, and what is said when it rings.
+// Timers, alarms and reminders: what became of a request, what one of them is called, and what is said when it rings.
 #include <algorithm>
 #include <chrono>
 #include <optional>
@@ -26,6 +26,7 @@ constexpr Phrase kRefusals[] = {
 };
 
 bool IsAlarm(const Item& item) { return item.kind == kind::kAlarm; }
+bool IsReminder(const Item& item) { return item.kind == kind::kReminder; }
 
 // The nearest whole number of units, halves up.
 template <class Unit>
@@ -41,6 +42,7 @@ class Items : protected Grammar {
   std::string Label(const Item& item) const { return Say("{}", "the {}", Called(item)); }
 
   std::string Ringing(const Item& item) const {
+    if (item.state == state::kMissed || IsReminder(item)) return Late(item);
     const std::string called = Called(item);
     if (!IsAlarm(item)) {
       return Say("{} {} ist abgelaufen.", "Your {1} is done.", item.name.empty() ? "Dein" : "Der", called);
@@ -52,9 +54,25 @@ class Items : protected Grammar {
   }
 
  protected:
-  // "Pizza-Timer", "Timer über 5 Minuten", "Wecker „Sport“", "Wecker morgen 7 Uhr"; "pizza timer", "5 minute timer",
-  // "sport alarm", "alarm at 7 AM tomorrow".
+  // What comes too late to ring, and reminders, which are told at any time: "Erinnerung von gestern 18 Uhr: Müll".
+  std::string Late(const Item& item) const {
+    const bool is_today = Day(item.end) == Day(now());  // or yesterday: nobody hears of older ones
+    const std::string when = is_today ? Reading(item.end) : Say("gestern {}", "{} yesterday", Reading(item.end));
+    if (IsReminder(item)) {
+      return Say("Erinnerung{}: {}", "Reminder{}: {}",
+                 Led(" von {}", " from {}", item.state == state::kMissed ? when : ""), item.name);
+    }
+    const std::string name = Led(" „{}“", "{} ", item.name);
+    return IsAlarm(item)
+               ? Say("Dein Wecker{} von {} hat nicht geklingelt.", "Your {}alarm from {} did not ring.", name, when)
+               : Say("{} {} ist seit {} abgelaufen.", "Your {1} was done at {2}.", item.name.empty() ? "Dein" : "Der",
+                     Called(item), when);
+  }
+
+  // "Pizza-Timer", "Timer über 5 Minuten", "Wecker „Sport“", "Wecker morgen 7 Uhr", "Erinnerung „Müll“ morgen 7 Uhr";
+  // "pizza timer", "5 minute timer", "sport alarm", "alarm at 7 AM tomorrow", "reminder “call mum” at 7 AM tomorrow".
   std::string Called(const Item& item) const {
+    if (IsReminder(item)) return Say("Erinnerung „{}“ {}", "reminder “{}” at {}", ShortTitle(item.name), Rings(item));
     if (IsAlarm(item)) {
       return item.name.empty() ? Say("Wecker {}", "alarm at {}", Rings(item))
                                : Say("Wecker „{}“", "{} alarm", item.name);
@@ -150,12 +168,14 @@ class Answer final : Items {
              (kind_.empty() && std::ranges::all_of(items_, [&](const Item& item) { return item.kind == kind; }));
     };
     if (are_all(kind::kTimer)) return Say("Timer", "timers");
+    if (are_all(kind::kReminder)) return Say("Erinnerungen", "reminders");
     return are_all(kind::kAlarm) ? Say("Wecker", "alarms") : Say("Timer und Wecker", "timers and alarms");
   }
 
   std::string Refused() const {
     if (action_.reason == "several match") {
-      return Say("Du hast mehrere {} – sag mir, welchen.", "You have several {} – tell me which one.", Kinds());
+      return Say("Du hast mehrere {} – sag mir, {}.", "You have several {} – tell me which one.", Kinds(),
+                 kind_ == kind::kReminder ? "welche" : "welchen");
     }
     for (const Phrase& refusal : kRefusals) {
       if (action_.reason.starts_with(refusal.kind)) return Find(kRefusals, refusal.kind);
@@ -168,6 +188,7 @@ class Answer final : Items {
     const std::string named = Led("{}-", "{} ", name_);
     if (Is("pause")) return Say("Es läuft kein {}Timer.", "No {}timer is running.", named);
     if (Is("resume")) return Say("Kein {}Timer ist pausiert.", "No {}timer is paused.", named);
+    if (kind_ == kind::kReminder) return NoReminder();
     if (!name_.empty()) {
       const std::string_view a = std::string_view("AEIOaeio").contains(name_.front()) ? "an" : "a";
       return kind_ == kind::kAlarm ? Say("Ich finde keinen Wecker „{}“.", "I can't find {1} {0} alarm.", name_, a)
@@ -179,8 +200,15 @@ class Answer final : Items {
     return Say("Du hast keine Timer und keine Wecker.", "You don't have any timers or alarms.");
   }
 
+  std::string NoReminder() const {
+    if (!name_.empty()) return Say("So eine Erinnerung finde ich nicht.", "I can't find that reminder.");
+    return params_.Has("when") ? Say("Dann hast du keine Erinnerung.", "You have no reminders then.")
+                               : Say("Du hast keine Erinnerungen.", "You have no reminders.");
+  }
+
   // `item` is the first of those that were changed or found.
   std::string Changed(const Item& item) const {
+    if (Is("query") && IsReminder(item)) return Reminders();
     if (Is("query")) return items_.size() == 1 ? Single(item) : Listed();
     if (Is("timer")) {
       const std::string length = Led("{}, ", "{}, ", item.name.empty() ? "" : Called(item)) + Length(item.duration);
@@ -197,6 +225,11 @@ class Answer final : Items {
       return Say("Okay, noch {}.", "Okay, snoozing for {}.", Length(Times(seconds(1), params_.Int("snooze_s"))));
     }
     if (Is("cancel")) return Cancelled(item);
+    if (Is("change") && IsReminder(item)) {
+      const std::string when = Rings(item);
+      return Say("Erinnerung „{}“ auf {} verschoben.", "Your reminder “{0}” is now set for {2}.", ShortTitle(item.name),
+                 To(when), when);
+    }
     if (Is("change")) {
       return IsAlarm(item)
                  ? Say("Wecker auf {} umgestellt.", "Your alarm is now set for {1}.", To(Rings(item)), Rings(item))
@@ -207,15 +240,37 @@ class Answer final : Items {
 
   std::string Cancelled(const Item& item) const {
     if (items_.size() > 1) return Say("Alle {} {} gelöscht.", "All {} {} canceled.", items_.size(), Kinds());
-    return Say("{} {}.", "{} is canceled.", text::Capitalized(Label(item)), IsAlarm(item) ? "gelöscht" : "gestoppt");
+    const bool is_timer = item.kind == kind::kTimer;
+    return Say("{} {}.", "{} is canceled.", text::Capitalized(Label(item)), is_timer ? "gestoppt" : "gelöscht");
   }
 
   std::string Stopped(const Item& item) const {
+    if (IsReminder(item)) {
+      return Say("Okay, ich erinnere dich erst wieder {}.", "Okay, the next reminder comes at {}.", Rings(Once(item)));
+    }
     if (!IsAlarm(item)) return Say("Timer aus.", "Timer off.");
     if (item.state != state::kRunning || item.rrule.empty()) return Say("Wecker aus.", "Alarm off.");
-    Item next = item;
-    next.rrule.clear();  // on which day it rings, which may not be the next of its series
-    return Say("Wecker aus. Der nächste klingelt {}.", "Alarm off. The next one is at {}.", Rings(next));
+    return Say("Wecker aus. Der nächste klingelt {}.", "Alarm off. The next one is at {}.", Rings(Once(item)));
+  }
+
+  // Tells on which day it rings next, which may not be the next of its series.
+  static Item Once(Item item) {
+    item.rrule.clear();
+    return item;
+  }
+
+  std::string Reminders() const {
+    const Excerpt part(items_, params_);
+    std::vector<std::string> named;
+    for (const Item& item : part.items) {
+      named.push_back(Say("{1} „{0}“", "“{}” at {}", ShortTitle(item.name), Rings(item)));
+    }
+    const std::string list = text::Join(named, ", ");
+    const std::string count = items_.size() == 1 ? Say("eine Erinnerung", "one reminder")
+                                                 : Say("{} Erinnerungen", "{} reminders", items_.size());
+    return Joined({params_.Int("offset") != 0 ? Say("Außerdem: {}.", "Also: {}.", list)
+                                              : Say("Du hast {}: {}.", "You have {}: {}.", count, list),
+                   part.has_more ? Say("Soll ich weiterlesen?", "Want me to keep going?") : ""});
   }
 
   std::string Single(const Item& item) const {

@@ -163,19 +163,44 @@ std::string Grammar::OnDays(std::string_view rrule, const Time& first) const {
 }
 
 std::string Grammar::Repeated(std::string_view rrule, const Time& first, bool has_hour, const std::string& once) const {
-  if (const std::string days = OnDays(rrule, first); !days.empty()) {
-    return has_hour ? Say("{} um {}", "{} at {}", days, Clock(first)) : days;
-  }
-  std::string_view unit;
-  std::string_view interval = "1";
+  std::map<std::string_view, std::string_view> rule;
+  std::vector<std::string> endless;  // all but how often or until when
   for (const std::string_view part : text::Split(rrule, ";")) {
-    if (part.starts_with("FREQ=")) unit = part.substr(part.find('=') + 1);
-    if (part.starts_with("INTERVAL=")) interval = part.substr(part.find('=') + 1);
+    const std::string_view name = part.substr(0, part.find('='));
+    rule[name] = part.substr(std::min(name.size() + 1, part.size()));
+    if (name != "COUNT" && name != "UNTIL") endless.emplace_back(part);
   }
-  const std::string every = Find(kEvery, unit);
+  std::string days = OnDays(text::Join(endless, ";"), first);
+  if (days.empty()) days = OnDates(rule["BYMONTHDAY"]);
+  const std::string end = Led(", {}-mal", ", {} times", std::string(rule["COUNT"])) + Until(rule["UNTIL"]);
+  if (!days.empty()) return (has_hour ? Say("{} um {}", "{} at {}", days, Clock(first)) : days) + end;
+  const std::string every = Find(kEvery, rule["FREQ"]);
   if (every.empty()) return once;
-  if (interval == "1") return Say("{} und dann {}", "{} and then {}", once, every);
-  return Say("{} und dann alle {} {}", "{} and then every {} {}", once, interval, Find(kUnits, unit));
+  const std::string_view interval = rule["INTERVAL"];
+  if (interval.empty()) return Say("{} und dann {}", "{} and then {}", once, every) + end;
+  return Say("{} und dann alle {} {}", "{} and then every {} {}", once, interval, Find(kUnits, rule["FREQ"])) + end;
+}
+
+// "1,15" is "am 1. und 15. jeden Monat". A single date is told with the first time.
+std::string Grammar::OnDates(std::string_view dates) const {
+  const auto ending = [](std::string_view date) {
+    if (date.size() > 1 && date.front() == '1') return "th";
+    return date.back() == '1' ? "st" : date.back() == '2' ? "nd" : date.back() == '3' ? "rd" : "th";
+  };
+  std::vector<std::string> named;
+  for (const std::string_view date : text::Split(dates, ",")) {
+    if (!date.empty()) named.push_back(Say("{}.", "{}{}", date, ending(date)));
+  }
+  return named.size() < 2 ? "" : Say("am {} jeden Monat", "on the {} of every month", And(named));
+}
+
+// "20260531T215959Z" is ", bis 31. Mai".
+std::string Grammar::Until(std::string_view stamp) const {
+  if (stamp.size() != 16) return "";
+  const auto part = [stamp](size_t start, size_t size) { return stamp.substr(start, size); };
+  const Result<Time> last = ParseRfc3339(
+      Format("{}-{}-{}T{}:{}:{}Z", part(0, 4), part(4, 2), part(6, 2), part(9, 2), part(11, 2), part(13, 2)));
+  return last ? Say(", bis {}", ", until {}", Bare(Day(*last))) : "";
 }
 
 std::string_view Grammar::DayName(Weekday day) const {

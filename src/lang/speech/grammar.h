@@ -143,6 +143,10 @@ class Grammar {
   std::string Or(std::span<const std::string> parts) const;
 
  private:
+  // Parts of what Repeated tells.
+  std::string OnDates(std::string_view dates) const;
+  std::string Until(std::string_view stamp) const;
+
   std::string Listed(std::span<const std::string> parts, std::string_view last) const;
 
   const Language& language_;

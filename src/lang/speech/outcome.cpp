@@ -79,6 +79,13 @@ class Outcome final : Grammar {
       const std::string whom = IsForSomeoneElse() ? person_ : Say("dich", "you");
       return Say("Ich erinnere {}{}.", "I'll remind {}{}.", whom, IsAnyHour() ? "" : ThenWhen());
     }
+    if (Is("system.undo")) {
+      std::vector<std::string> undone;
+      for (const std::string& title : params_.Texts("undone")) {
+        undone.push_back(Say("„{}“", "\"{}\"", ShortTitle(title)));
+      }
+      return Say("Rückgängig gemacht: {}.", "Undone: {}.", And(undone));
+    }
     if (Is("todo.create")) {
       if (IsForSomeoneElse()) return Say("To-do für {}{} angelegt.", "To-do for {}{} created.", person_, ThenWhen());
       return Say("Notiert{}.", "Got it{}.", Led(", {}", ", {}", When(action_)));
@@ -197,6 +204,11 @@ class Outcome final : Grammar {
   std::string Refused() const {
     if (params_.Text("failure") == "private") {
       return Say("Das sage ich nur dir, nicht hier.", "I only tell you that in private.");
+    }
+    if (Is("system.undo")) {
+      return action_.reason.starts_with("nothing")
+                 ? Say("Da gibt es nichts rückgängig zu machen.", "There's nothing to undo.")
+                 : Say("Das kann ich nicht rückgängig machen.", "I can't undo that.");
     }
     const std::string no_channel = NoChannel();
     return no_channel.empty() ? Say("Das mache ich so nicht.", "I can't do that here.") : no_channel;

@@ -56,7 +56,10 @@ std::string Question(const Grammar& grammar, std::string_view capability, std::s
   const std::string_view slot = missing.empty() ? "" : std::string_view(missing.front());
   const std::vector<std::string> names = Names(capability, candidates);
   if (capability.starts_with("clock.")) {
-    if (names.size() > 1) return grammar.Say("Welchen meinst du: {}?", "Which one: {}?", grammar.Or(names));
+    if (names.size() > 1) {
+      const std::string_view which = names.front().starts_with("Erinnerung") ? "Welche" : "Welchen";
+      return grammar.Say("{1} meinst du: {0}?", "Which one: {}?", grammar.Or(names), which);
+    }
     if (std::string asked = grammar.Find(kClockSlots, slot); !asked.empty()) return asked;
   }
   // One alone is a name that was nearly understood; it answers who or which device is missing, and nothing else.

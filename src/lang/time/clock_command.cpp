@@ -268,9 +268,47 @@ std::optional<Intent> WithoutClockWord(std::string_view text, const ClockSpeech&
   return Command("clock.alarm", {{"time", *time}});
 }
 
+std::string_view WithoutLead(std::string_view text, const ClockSpeech& speech) {
+  const auto [first, rest] = Split(text);
+  return Contains(speech.about_leads, first) ? rest : text;
+}
+
+// What a reminder is about, and when it comes: the longest end that is a time.
+std::pair<std::string_view, std::string_view> NameAndTime(std::string_view about, const ClockSpeech& speech) {
+  for (std::string_view end = about; !end.empty(); end = Split(end).second) {
+    for (const std::string_view time : {end, WithoutLead(end, speech)}) {
+      if (!IsTime(time, speech)) continue;
+      const std::string_view before = about.substr(0, static_cast<size_t>(end.data() - about.data()));
+      return {WithoutLead(text::Trim(before), speech), time};
+    }
+  }
+  return {WithoutLead(about, speech), ""};
+}
+
+// A new `time` is all that can be said of it.
+Intent ReminderCommand(std::string_view capability, const Match& match, const ClockSpeech& speech,
+                       std::string_view time = "") {
+  const auto [about, when] = NameAndTime(match["about"], speech);
+  const std::string_view name = match["name"];
+  return Command(capability, {{"kind", kReminder},
+                              {"name", name.empty() ? about : name},
+                              {"time", time.empty() ? when : time},
+                              {"all", match.Has("all") ? "true" : ""}});
+}
+
+std::optional<Intent> Reminder(std::string_view text, const ClockSpeech& speech) {
+  if (const auto match = speech.which_reminders.Find(text)) return ReminderCommand("clock.query", *match, speech);
+  if (const auto match = speech.cancel_reminder.Find(text)) return ReminderCommand("clock.cancel", *match, speech);
+  const auto match = speech.move_reminder.Find(text);
+  const auto time = match ? NewValue(kReminder, (*match)["value"], speech) : std::nullopt;
+  if (!time) return {};
+  return ReminderCommand("clock.change", *match, speech, *time);
+}
+
 // `text` is normalized.
 std::optional<Intent> Read(std::string_view text, const ClockSpeech& speech) {
   if (auto intent = WithoutClockWord(text, speech)) return intent;
+  if (auto intent = Reminder(text, speech)) return intent;
   const auto phrase = Cut(text, speech);
   if (!phrase) return {};
   if (auto intent = Query(*phrase, speech)) return intent;
@@ -316,6 +354,7 @@ std::optional<Intent> ClockCommand(std::string_view text, const ClockSpeech& spe
   const std::string normalized = Normalized(lower, speech);
   const std::vector<std::string_view> words = text::Words(normalized);
   if (words.empty() || words.size() > speech.max_words) return {};
+  if (const auto match = speech.no_reminder.Find(normalized)) return ReminderCommand("clock.cancel", *match, speech);
   if (std::ranges::any_of(words, [&](auto word) { return Contains(speech.negations, WithoutFinalComma(word)); }))
     return {};
   if (auto intent = ReadCorrected(normalized, speech)) return intent;

@@ -1,5 +1,5 @@
-// Spoken commands about timers and alarms: "stell den Wecker auf 7 Uhr, nein, 8 Uhr". What they can say is the same in
-// every language; a language brings the words.
+// Spoken commands about timers, alarms and the reminders that are there: "stell den Wecker auf 7 Uhr, nein, 8 Uhr".
+// What they can say is the same in every language; a language brings the words.
 #pragma once
 
 #include <cstddef>
@@ -16,9 +16,10 @@
 
 namespace kesp::lang::time {
 
-// What a timer and an alarm are called in intents.
+// What they are called in intents.
 inline constexpr char kTimer[] = "timer";
 inline constexpr char kAlarm[] = "alarm";
+inline constexpr char kReminder[] = "reminder";
 
 // The word that names a timer or an alarm.
 struct ClockWord {
@@ -62,6 +63,13 @@ struct ClockSpeech {
   const Expression& value;        // value, behind its preposition
   const Expression& named;        // name and rest: "für die nudeln auf 8 minuten"
   const Expression& named_after;  // value and name: "8 minuten für die nudeln"
+
+  // Of reminders, with the word for them. What is said about one tells its time, too: "an den müll morgen um 8".
+  const Expression& which_reminders;  // about
+  const Expression& cancel_reminder;  // name; all; about
+  const Expression& move_reminder;    // name; about; value
+  const Expression& no_reminder;      // about
+  std::span<const std::string_view> about_leads;
 
   std::optional<Duration> (*duration)(std::string_view text);
   Result (*parse_time)(std::string_view phrase, const Time& now, core::TimeKind kind, const Options& options);

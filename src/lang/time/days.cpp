@@ -166,7 +166,12 @@ ResolvedDay Day(const Resolver& resolver, const DaySpec& spec) {
     case DaySpec::Kind::kRel: break;
     case DaySpec::Kind::kWeekday: return WeekdayDay(resolver, spec);
     case DaySpec::Kind::kNthWeekday: return NthWeekday(today, spec);
-    case DaySpec::Kind::kDate: return DateDay(today, spec);
+    case DaySpec::Kind::kDate: {
+      ResolvedDay day = DateDay(today, spec);
+      day.date += spec.off_days;
+      for (CivilDay& other : day.alternatives) other += spec.off_days;
+      return day;
+    }
     case DaySpec::Kind::kHoliday: return Sure(HolidayDate(resolver, spec), "H1");
     case DaySpec::Kind::kOffset: {
       const CivilDay date = AddMonths(today, spec.off_months) + spec.off_days;

@@ -63,6 +63,7 @@ bool Reader::ReadFiller() {
     until_ = true;
     return Take(1);
   }
+  if (place_ == 0 && Is(0, "auf")) return Take(1);  // "auf sieben", cut from a sentence
   return Is(0, Word::kFiller) && Take(1);
 }
 

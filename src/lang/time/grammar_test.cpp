@@ -52,7 +52,7 @@ std::string Told(const RecSpec& rec) {
   std::string told = Format("{} {}", Name(kFrequencies, rec.freq), rec.interval);
   for (const int nth : rec.nths) told += Format(" #{}", nth);
   for (const Weekday weekday : rec.by_day) told += Format(" {}", Name(kWeekdays, weekday));
-  if (rec.by_month_day != 0) told += Format(" {}.{}", rec.by_month_day, rec.by_month);
+  for (const int day : rec.by_month_days) told += Format(" {}.{}", day, rec.by_month);
   if (rec.daypart != Daypart::kNone) told += Format(" {}", Name(kDayparts, rec.daypart));
   return told;
 }
@@ -177,7 +177,7 @@ TEST(Grammar, Days) {
              {"day=3.5.0", {"3.5.", "am 3. Mai", "dritten Mai", "3. 5."}},
              {"day=24.12.2025", {"24.12.25", "am 24. Dezember 2025"}},
              {"day=mon3.3.0", {"Montag, den 3. März", "am 3. März, Montag"}},
-             {"day=3.0.0", {"am 3.", "zum dritten"}},
+             {"day=3.0.0", {"am 3.", "zum dritten", "auf den 3."}},
              {"day=15.3.0", {"am 15 März", "15 März"}},
              {"day=#1 mon 3.", {"am ersten Montag im März"}},
              {"day=#-1 fri 3.", {"am letzten Freitag im März"}},
@@ -203,36 +203,42 @@ TEST(Grammar, Days) {
 }
 
 TEST(Grammar, Series) {
-  Expect(
-      German(),
-      {
-          {"rec=daily 1", {"täglich", "jeden Tag", "täglich einmal"}},
-          {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags", "unter der Woche"}},
-          {"rec=weekly 1 sat sun", {"jedes Wochenende", "samstags und sonntags"}},
-          {"rec=weekly 1 mon wed fri",
-           {"montags, mittwochs und freitags", "jeden Montag, Mittwoch und Freitag",
-            "jeden Montag, jeden Mittwoch, und jeden Freitag"}},
-          {"rec=weekly 1 sun", {"sonntags", "jeden Sonntag"}},
-          {"rec=daily 3", {"alle drei Tage", "jeden dritten Tag"}},
-          {"rec=weekly 2", {"alle 2 Wochen", "jede zweite Woche"}},
-          {"rec=weekly 2 fri", {"alle 2 Wochen am Freitag", "alle 2 Wochen Freitag", "alle zwei Wochen freitags"}},
-          {"rec=monthly 1 #2 tue", {"jeden zweiten Dienstag", "jeden zweiten Dienstag im Monat"}},
-          {"rec=monthly 1 #-1 fri", {"jeden letzten Freitag im Monat"}},
-          {"rec=monthly 1 -1.0", {"jeden Monatsletzten", "jeden letzten Tag im Monat"}},
-          {"rec=monthly 1 15.0", {"jeden Monat am 15."}},
-          {"rec=yearly 1 3.10", {"jedes Jahr am 3. Oktober", "jedes Jahr 3.10.2020"}},
-          {"rec=daily 1 morgens", {"jeden Morgen"}},
-          {"rec=weekly 1 fri, abend", {"freitagabends", "freitags abends"}},
-          {"rec=weekly 1 mon, until=fri, at=8:30U1", {"jeden Montag bis Freitag um 8 Uhr 30"}},
-          {"ab, day=mon, rec=daily 1, until=3.5.0", {"täglich ab Montag bis 3. Mai"}},
-          {"rec=daily 1, count=10", {"täglich zehnmal", "täglich 10 mal"}},
-          {"nicht verstanden: \"jeden\"", {"jeden 1. und 3. Montag", "jeden 6. Montag", "jeden Montag jeden Dienstag"}},
-          {"nicht verstanden: \"jedes\"", {"jedes Jahr am 24."}},
-          {"nicht verstanden: \"alle\"", {"alle Tage", "alle 0 Tage"}},
-      });
+  Expect(German(),
+         {
+             {"rec=daily 1", {"täglich", "jeden Tag", "täglich einmal"}},
+             {"rec=weekly 1 mon tue wed thu fri", {"werktags", "wochentags", "unter der Woche"}},
+             {"rec=weekly 1 sat sun", {"jedes Wochenende", "samstags und sonntags"}},
+             {"rec=weekly 1 mon wed fri",
+              {"montags, mittwochs und freitags", "jeden Montag, Mittwoch und Freitag",
+               "jeden Montag, jeden Mittwoch, und jeden Freitag"}},
+             {"rec=weekly 1 sun", {"sonntags", "jeden Sonntag"}},
+             {"rec=daily 3", {"alle drei Tage", "jeden dritten Tag"}},
+             {"rec=weekly 2", {"alle 2 Wochen", "jede zweite Woche"}},
+             {"rec=weekly 2 fri", {"alle 2 Wochen am Freitag", "alle 2 Wochen Freitag", "alle zwei Wochen freitags"}},
+             {"rec=monthly 1 #2 tue", {"jeden zweiten Dienstag", "jeden zweiten Dienstag im Monat"}},
+             {"rec=monthly 1 #-1 fri", {"jeden letzten Freitag im Monat"}},
+             {"rec=monthly 1 -1.0", {"jeden Monatsletzten", "jeden letzten Tag im Monat"}},
+             {"rec=monthly 1 15.0", {"jeden Monat am 15."}},
+             {"rec=yearly 1 3.10", {"jedes Jahr am 3. Oktober", "jedes Jahr 3.10.2020"}},
+             {"rec=daily 1 morgens", {"jeden Morgen"}},
+             {"rec=weekly 1 fri, abend", {"freitagabends", "freitags abends"}},
+             {"rec=weekly 1 mon, until=fri, at=8:30U1", {"jeden Montag bis Freitag um 8 Uhr 30"}},
+             {"ab, day=mon, rec=daily 1, until=3.5.0", {"täglich ab Montag bis 3. Mai"}},
+             {"rec=daily 1, count=10", {"täglich zehnmal", "täglich 10 mal"}},
+             {"nicht verstanden: \"jeden\"", {"jeden 6. Montag", "jeden Montag jeden Dienstag"}},
+             {"nicht verstanden: \"und\"", {"jeden 1. und 3. Montag", "am 1. und 2. Mai"}},
+             {"rec=weekly 1", {"wöchentlich", "jede Woche"}},
+             {"rec=monthly 1", {"monatlich", "jeden Monat"}},
+             {"rec=monthly 1 1.0 15.0",
+              {"am 1. und 15.", "monatlich am 1. und 15.", "jeden Monat am 1. und am 15.", "jeden 1. und 15."}},
+             {"rec=daily 1, count=7", {"jeden Tag für eine Woche", "täglich für die nächsten 7 Tage"}},
+             {"rec=weekly 1 mon, until=+27d0m", {"jeden Montag für vier Wochen"}},
+             {"nicht verstanden: \"jedes\"", {"jedes Jahr am 24."}},
+             {"nicht verstanden: \"alle\"", {"alle Tage", "alle 0 Tage"}},
+         });
   Expect(English(), {
                         {"rec=monthly 1 #1 #3 mon", {"jeden 1. und 3. montag im monat"}},
-                        {"nicht verstanden: \"jeden\"", {"jeden 1. und 1. montag", "jeden 1. und 6. montag"}},
+                        {"nicht verstanden: \"und\"", {"jeden 1. und 1. montag", "jeden 1. und 6. montag"}},
                     });
 }
 

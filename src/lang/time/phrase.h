@@ -52,7 +52,7 @@ struct DaySpec {
   int month = 0;       // kNthWeekday, kDate; 0 when none was said
   int year = 0;        // kDate; 0 when none was said
   std::string_view holiday;
-  int off_days = 0;  // kOffset, after the months; kHoliday, after it and before the weekday
+  int off_days = 0;  // kOffset, after the months; kDate, after it; kHoliday, after it and before the weekday
   int off_months = 0;
   bool off_rounded = false;  // kOffset: "in acht Tagen" is a week
 
@@ -100,8 +100,8 @@ struct RecSpec {
   Freq freq = Freq::kDaily;
   int interval = 1;
   std::vector<Weekday> by_day;
-  std::vector<int> nths;  // which ones of that weekday in the month; -1 for the last
-  int by_month_day = 0;   // -1 for the last
+  std::vector<int> nths;           // which ones of that weekday in the month; -1 for the last
+  std::vector<int> by_month_days;  // -1 for the last
   int by_month = 0;
   Daypart daypart = Daypart::kNone;  // "jeden Abend"
 };

@@ -38,6 +38,7 @@ constexpr struct SeriesForm {
     {"E monat", kMonthly},
     {"E jahr am?", kYearly, Tells::kDate},
     {"E", kYearly, Tells::kDate},
+    {"E O", kMonthly, Tells::kDayOfMonth},
 };
 
 // The day of a series that did not name it: "alle zwei Wochen am Montag", "jeden Monat am ersten Montag".
@@ -53,6 +54,9 @@ constexpr SeriesForm kDays[] = {
 // "montags, mittwochs und freitags", "jeden Montag und jeden Mittwoch"
 constexpr Form kOtherDays[] = {",|und und? E? W", ",|und und? A"};
 
+// "am 1. und 15."
+constexpr Form kOtherDate = ",|und und? am|den? O";
+
 int LongestInterval(RecSpec::Freq freq) {
   if (freq == kMonthly) return kLongestMonths;
   return freq == kWeekly ? kLongestDays / 7 : kLongestDays;
@@ -67,7 +71,7 @@ bool Note(const SeriesForm& form, const Match& match, RecSpec& rec) {
       rec.nths = {number};
       if (match.second != 0) rec.nths.push_back(match.second);
       return number <= 5 && match.second <= 5 && number != match.second;
-    case Tells::kDayOfMonth: rec.by_month_day = number; return number <= 31;
+    case Tells::kDayOfMonth: rec.by_month_days = {number}; return number <= 31;
     case Tells::kWorkdays:
       rec.by_day = {Weekday::monday, Weekday::tuesday, Weekday::wednesday, Weekday::thursday, Weekday::friday};
       return true;
@@ -76,7 +80,7 @@ bool Note(const SeriesForm& form, const Match& match, RecSpec& rec) {
   }
 }
 
-bool NamesDay(const RecSpec& rec) { return !rec.by_day.empty() || rec.by_month_day != 0; }
+bool NamesDay(const RecSpec& rec) { return !rec.by_day.empty() || !rec.by_month_days.empty(); }
 
 }  // namespace
 
@@ -104,20 +108,39 @@ size_t Reader::ReadOtherDays(size_t k, std::vector<Weekday>& days) const {
   return k;
 }
 
+size_t Reader::ReadOtherDates(size_t k, std::vector<int>& days) const {
+  const Match match = Find(kOtherDate, k);
+  const bool is_date = match && match.number <= 31 && !Contains(days, match.number);
+  if (!is_date || Is(k + match.length, Word::kMonth) || Is(k + match.length, Word::kWeekday)) return k;
+  days.push_back(match.number);
+  return ReadOtherDates(k + match.length, days);
+}
+
+// "Am 1. und 15." is said of every month.
+bool Reader::ReadDates() {
+  const Match first = Find("am|den O");
+  if (!first || first.number > 31) return false;
+  std::vector<int> days = {first.number};
+  const size_t length = ReadOtherDates(first.length, days);
+  if (days.size() == 1) return false;
+  phrase_.rec = RecSpec{.freq = kMonthly, .by_month_days = std::move(days)};
+  return Take(length);
+}
+
 // "jeden April", "jedes Jahr im April", "jedes Quartal": on which day?
 bool Reader::ReadUndecidedSeries() {
   const Match yearly = Find("E jahr im");
   const size_t k = yearly ? yearly.length : Find("E").length;
   if (k == 0 || (!Is(k, Word::kMonth) && !Is(k, "quartal"))) return false;
   phrase_.undecided = true;
-  phrase_.rec = Is(k, "quartal") ? RecSpec{.freq = kMonthly, .interval = 3, .by_month_day = 1}
-                                 : RecSpec{.freq = kYearly, .by_month_day = 1, .by_month = At(k).value};
+  phrase_.rec = Is(k, "quartal") ? RecSpec{.freq = kMonthly, .interval = 3, .by_month_days = {1}}
+                                 : RecSpec{.freq = kYearly, .by_month_days = {1}, .by_month = At(k).value};
   return Take(k + 1);
 }
 
 bool Reader::ReadSeries() {
   if (phrase_.rec) return false;
-  if (ReadUndecidedSeries()) return true;
+  if (ReadUndecidedSeries() || ReadDates()) return true;
   for (const SeriesForm& form : kForms) {
     const Match match = Find(form.words);
     if (!match || (match.second != 0 && !language_.two_ordinals)) continue;
@@ -131,13 +154,15 @@ bool Reader::ReadSeries() {
     }
     size_t length = ReadDayOfSeries(match.length, rec);
     if (rec.freq == kWeekly && !rec.by_day.empty()) length = ReadOtherDays(length, rec.by_day);
+    if (!rec.by_month_days.empty()) length = ReadOtherDates(length, rec.by_month_days);
     if (form.tells == Tells::kDate) {
       const Said<DaySpec> date = DateAt(length);
-      if (!date || date.value.month == 0) return false;
+      if (!date || date.value.month == 0) continue;
       rec.by_month = date.value.month;
-      rec.by_month_day = date.value.day;
+      rec.by_month_days = {date.value.day};
       length += date.length;
     }
+    if (Is(length, Word::kWeekday)) continue;  // "jeden 6. Montag"
     // "jeden ersten Montag im Monat"
     if (form.freq == kMonthly && Is(length, "im") && Is(length + 1, "monat")) length += 2;
     phrase_.rec = std::move(rec);

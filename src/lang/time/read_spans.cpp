@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <utility>
 
 #include "lang/time/reader.h"
@@ -21,6 +22,17 @@ constexpr struct {
 } kOffsets[] = {
     {"in N tag|tage|tagen", 1, 0}, {"in N woche|wochen", 7, 0}, {"in N monat|monaten", 0, 1},
     {"in N jahr|jahren", 0, 12},   {"in 1 halben jahr", 0, 6},
+};
+
+// How long a series runs.
+constexpr struct {
+  Form words;
+  int days;
+  int months;
+} kRuns[] = {
+    {"für die? nächsten? N tag|tage", 1, 0},
+    {"für die? nächsten? N woche|wochen", 7, 0},
+    {"für die? nächsten? N monat|monate", 0, 1},
 };
 
 constexpr Form kAllDay[] = {"ganztaegig", "den? ganzen tag"};
@@ -82,6 +94,10 @@ bool Reader::TakeWeeks(size_t tokens, const DaySpec& offset) {
   if (!phrase_.day || until_) return false;
   DaySpec& day = *phrase_.day;
   const bool from_today = day.kind == DaySpec::Kind::kRel;
+  if (day.kind == DaySpec::Kind::kDate && offset.off_months == 0) {  // "am 20. in einer Woche"
+    day.off_days = offset.off_days;
+    return Take(tokens);
+  }
   if ((day.kind != DaySpec::Kind::kWeekday && !from_today) || day.plus_weeks != 0) return false;
   if (offset.off_months == 0 && offset.off_days % 7 == 0) {
     day.plus_weeks = offset.off_days / 7;
@@ -96,7 +112,25 @@ bool Reader::TakeWeeks(size_t tokens, const DaySpec& offset) {
   return Take(tokens);
 }
 
+// "Jeden Tag für eine Woche" comes seven times, "jeden Montag für vier Wochen" four times.
+bool Reader::ReadRun() {
+  if (!phrase_.rec || phrase_.count != 0 || phrase_.until) return false;
+  for (const auto& [words, days, months] : kRuns) {
+    const Match match = Find(words);
+    if (!match || match.number < 1 || match.number > kLongestMonths) continue;
+    const int length = match.number * days;
+    if (phrase_.rec->freq == RecSpec::Freq::kDaily && length > 0) {
+      phrase_.count = std::max(1, length / phrase_.rec->interval);
+    } else {
+      phrase_.until = {.kind = DaySpec::Kind::kOffset, .off_days = length - 1, .off_months = match.number * months};
+    }
+    return Take(match.length);
+  }
+  return false;
+}
+
 bool Reader::ReadLength() {
+  if (ReadRun()) return true;
   if (phrase_.rec && phrase_.count == 0 && Is(0, Word::kNumber) && Is(1, "mal")) {
     phrase_.count = At(0).value == 1 ? 0 : At(0).value;  // "täglich einmal" goes on
     return Take(2);

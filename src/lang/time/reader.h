@@ -104,7 +104,12 @@ class Reader final {
 
   bool ReadUndecidedSeries();
   size_t ReadDayOfSeries(size_t k, RecSpec& rec) const;
-  size_t ReadOtherDays(size_t k, std::vector<Weekday>& days) const;  // of a series; gives the place behind them
+  bool ReadDates();
+
+  // Further days of a series. They give the place behind them.
+  size_t ReadOtherDays(size_t k, std::vector<Weekday>& days) const;
+  size_t ReadOtherDates(size_t k, std::vector<int>& days) const;
+  bool ReadRun();
   bool TakeWeeks(size_t tokens, const DaySpec& offset);
   bool IsQuarter(size_t k) const;
   bool ReadDayFromHoliday();

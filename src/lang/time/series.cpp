@@ -31,7 +31,9 @@ std::string RRule(const RecSpec& series, std::string_view until, int count) {
   }
   if (!days.empty()) parts.push_back("BYDAY=" + text::Join(days, ","));
   if (series.by_month != 0) parts.push_back(Format("BYMONTH={}", series.by_month));
-  if (series.by_month_day != 0) parts.push_back(Format("BYMONTHDAY={}", series.by_month_day));
+  std::vector<std::string> dates;
+  for (const int day : series.by_month_days) dates.push_back(std::to_string(day));
+  if (!dates.empty()) parts.push_back("BYMONTHDAY=" + text::Join(dates, ","));
   if (!until.empty()) parts.push_back(Format("UNTIL={}", until));
   if (count > 0) parts.push_back(Format("COUNT={}", count));
   return text::Join(parts, ";");
@@ -53,8 +55,8 @@ bool IsInMonthlySeries(const RecSpec& series, const CivilDay& day) {
     const auto is_nth = [&day](int nth) { return IsNthOfMonth(day, nth); };
     return WeekdayOf(day) == series.by_day.front() && std::ranges::any_of(series.nths, is_nth);
   }
-  if (series.by_month_day < 0) return day == LastOfMonth(day);
-  return series.by_month_day == 0 || day.day() == series.by_month_day;
+  const auto is_date = [&day](int date) { return date < 0 ? day == LastOfMonth(day) : day.day() == date; };
+  return series.by_month_days.empty() || std::ranges::any_of(series.by_month_days, is_date);
 }
 
 // The interval is left to the rule's text: a series begins on the first day that fits.
@@ -63,7 +65,7 @@ bool IsInSeries(const RecSpec& series, const CivilDay& day) {
     case Freq::kDaily: break;
     case Freq::kWeekly: return series.by_day.empty() || Contains(series.by_day, WeekdayOf(day));
     case Freq::kMonthly: return IsInMonthlySeries(series, day);
-    case Freq::kYearly: return day.month() == series.by_month && day.day() == series.by_month_day;
+    case Freq::kYearly: return day.month() == series.by_month && Contains(series.by_month_days, day.day());
   }
   return true;
 }
@@ -140,13 +142,13 @@ std::expected<Bounds, Result> ReadBounds(const Resolver& resolver, const Phrase&
 
 // "Am Montag jede zweite Woche" names the day of the series. False when the series has none such.
 bool AddDay(const DaySpec& day, RecSpec& series) {
-  if (!series.by_day.empty() || series.by_month_day != 0) return false;
+  if (!series.by_day.empty() || !series.by_month_days.empty()) return false;
   if (series.freq == Freq::kWeekly && day.IsPlainWeekday()) {
     series.by_day = {*day.weekday};
     return true;
   }
   if (series.freq != Freq::kMonthly || day.kind != DaySpec::Kind::kDate || day.month != 0 || day.weekday) return false;
-  series.by_month_day = day.day;
+  series.by_month_days = {day.day};
   return true;
 }
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "lang/time/durations.h"
 #include "pipeline/clock/meant.h"
@@ -43,8 +44,13 @@ struct Value {
 // One command, and what becomes of it.
 class Handler final {
  public:
-  Handler(clock::Clock& clock, Command command)
-      : clock_(clock), command_(std::move(command)), device_(command_.request().device), active_(clock.Active()) {
+  Handler(clock::Clock& clock, clock::Reminders& reminders, Command command)
+      : clock_(clock),
+        reminders_(reminders),
+        command_(std::move(command)),
+        device_(command_.request().device),
+        active_(command_.Said("kind") == kind::kReminder ? reminders.Active(command_.request().speaker)
+                                                         : clock.Active()) {
     const auto* const operation =
         std::ranges::find(kOperations, command_.intent.capability, [](const auto& row) { return row.capability; });
     meant_ = {.id = command_.Said("id"), .kind = std::string(operation->kind), .name = command_.Said("name")};
@@ -195,7 +201,9 @@ class Handler final {
     if (item.kind == kind::kTimer) {
       return Apply(items, [&value](const Item&) { return clock::SetLength(value->length); });
     }
-    const Result<Item> moved = clock_.Apply(item.id, clock::MoveTo(value->time, value->rrule));
+    // A series of reminders has one time of day.
+    const bool keeps_series = item.kind == kind::kReminder && value->rrule.empty();
+    const Result<Item> moved = Apply(item, clock::MoveTo(value->time, keeps_series ? item.rrule : value->rrule));
     if (moved) return Found({*moved});
     if (item.rrule.empty() || !moved.error().Is<clock::NotPossible>()) return Fail(command_, moved.error());
     // A series keeps its days, and another day gets an alarm of its own.
@@ -223,19 +231,37 @@ class Handler final {
     if (later) {
       value.time = old->end + *later;
     } else {
-      const core::TimeValue time =
-          language.times->Resolve(said, command_.request().recorded_at, core::TimeKind::kAlarm);
+      const bool is_alarm = kind == kind::kAlarm;
+      core::TimeValue time = language.times->Resolve(said, command_.request().recorded_at,
+                                                     is_alarm ? core::TimeKind::kAlarm : core::TimeKind::kReminder);
       if (!time.start || core::Rank(time.certainty) >= core::Rank(core::certainty::kAmbiguous)) {
         return std::unexpected(Missing(slot));
       }
-      if (!time.rrule.empty() && !clock::Weekdays(time.rrule)) {
+      if (is_alarm && !time.rrule.empty() && !clock::Weekdays(time.rrule)) {
         return std::unexpected(End(command_, kRejected, "recurrence not supported: " + time.rrule));
       }
+      // Who moves one to another hour leaves the day as it was.
+      const bool keeps_day = old != nullptr && command_.intent.capability == "clock.change" && !NamesDay(time);
+      if (keeps_day && time.rrule.empty()) time.start = OnDayOf(old->end, time);
       SetTime(command_.action, time);
       value = {.time = *time.start, .rrule = time.rrule};
     }
     if (value.time > clock_.now()) return value;
     return std::unexpected(End(command_, kRejected, "time is in the past"));
+  }
+
+  // The same reading of the clock on the old day, or as it is where that has passed. Of a bare hour the half of the day
+  // is meant that is nearer to the old time.
+  Time OnDayOf(const Time& old, const core::TimeValue& time) const {
+    const Time now = clock_.now();
+    const Zone& zone = now.zone();
+    const CivilSecond reading = time.start->In(zone).Reading();
+    const CivilSecond midnight(CivilDay(old.In(zone).Reading()));
+    Time moved = Time::At(midnight + (reading - CivilSecond(CivilDay(reading))), zone);
+    const Time other = moved + (reading.hour() < 12 ? std::chrono::hours(12) : std::chrono::hours(-12));
+    const auto distance = [&old](const Time& each) { return each > old ? each - old : old - each; };
+    if (Contains(time.rules, "U3") && distance(other) < distance(moved)) moved = other;
+    return moved > now ? moved : *time.start;
   }
 
   Reply Missing(const char* slot) {
@@ -284,6 +310,10 @@ class Handler final {
     return Apply(items, [](const Item&) { return clock::Stop(); });
   }
 
+  Result<Item> Apply(const Item& item, const clock::Change& change) {
+    return item.kind == kind::kReminder ? reminders_.Apply(item.id, change) : clock_.Apply(item.id, change);
+  }
+
   // A word about one ring does not end the series, and "aus" is one: who means all of them deletes the alarm.
   clock::Change Ending(const Item& item, bool silences) const {
     if (item.rrule.empty()) return clock::Cancel();
@@ -295,7 +325,7 @@ class Handler final {
     std::vector<Item> changed;
     std::string failure;
     for (const Item& item : items) {
-      Result<Item> result = clock_.Apply(item.id, change(item));
+      Result<Item> result = Apply(item, change(item));
       if (result) {
         changed.push_back(*std::move(result));
       } else {
@@ -308,11 +338,12 @@ class Handler final {
 
   Reply Found(const std::vector<Item>& items) {
     List(items);
-    const bool has_others = std::ranges::any_of(active_, [](const Item& item) { return item.kind == kind::kAlarm; });
+    const bool has_others = std::ranges::any_of(active_, [](const Item& item) { return item.kind != kind::kTimer; });
     if (const std::string when = command_.Said("time"); items.empty() && has_others && !when.empty()) {
       params().Set("when", when);
     }
-    return End(command_, kDone);
+    const bool may_be_many = Is("query") && meant_.kind == kind::kReminder;
+    return may_be_many ? ReadOut(command_, items.size()) : End(command_, kDone);
   }
 
   void List(const std::vector<Item>& items) {
@@ -323,6 +354,7 @@ class Handler final {
   }
 
   clock::Clock& clock_;
+  clock::Reminders& reminders_;
   Command command_;
   const std::string device_;
   const std::vector<Item> active_;
@@ -339,13 +371,13 @@ std::vector<std::string_view> Clocks::Capabilities() const {
 
 std::optional<Reply> Clocks::Handle(Command command) const {
   const bool is_for_all = command.intent.capability.starts_with("system.");
-  Handler handler(clock_, std::move(command));
+  Handler handler(clock_, reminders_, std::move(command));
   return is_for_all ? handler.Silence() : handler.Handle();
 }
 
 std::optional<Reply> Clocks::CarryOut(Command command) const {
   if (command.intent.capability != "clock.cancel") return std::nullopt;
-  return Handler(clock_, std::move(command)).Cancel(true);
+  return Handler(clock_, reminders_, std::move(command)).Cancel(true);
 }
 
 }  // namespace kesp::pipeline

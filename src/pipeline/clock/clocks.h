@@ -1,4 +1,4 @@
-// Timers and alarms, as people set them, ask about them and silence them.
+// Timers and alarms, as people set them, ask about them and silence them; and the reminders that are there.
 #pragma once
 
 #include <optional>
@@ -6,14 +6,15 @@
 #include <vector>
 
 #include "clock/clock.h"
+#include "clock/reminders.h"
 #include "pipeline/road/domain.h"
 
 namespace kesp::pipeline {
 
 class Clocks final : public Domain {
  public:
-  // `clock` must outlive this object.
-  explicit Clocks(clock::Clock& clock) : clock_(clock) {}
+  // Both must outlive this object.
+  Clocks(clock::Clock& clock, clock::Reminders& reminders) : clock_(clock), reminders_(reminders) {}
 
   std::vector<std::string_view> Capabilities() const override;
 
@@ -25,6 +26,7 @@ class Clocks final : public Domain {
 
  private:
   clock::Clock& clock_;
+  clock::Reminders& reminders_;
 };
 
 }  // namespace kesp::pipeline

@@ -25,7 +25,7 @@ struct Line {
 
 class ClocksTest : public testing::Test {
  protected:
-  ClocksTest() { house_.road().Add(std::make_unique<Clocks>(*clock_)); }
+  ClocksTest() { house_.road().Add(std::make_unique<Clocks>(*clock_, reminders_)); }
 
   // Lets ring on the way what is due.
   void GoTo(const Time& time) {
@@ -59,6 +59,8 @@ class ClocksTest : public testing::Test {
                           .zone = kBerlin,
                           .now = [this] { return house_.now; }})
           .value();
+  capture::Journal journal_{"journal"};
+  clock::Reminders reminders_{journal_, {}};
 };
 
 TEST_F(ClocksTest, WakePeople) {

@@ -7,6 +7,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "pipeline/road/todos.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -26,8 +27,10 @@ bool IsSameName(std::string_view a, std::string_view b) {
   return count >= kShortest && longer.starts_with(shorter) && text::CountCharacters(longer) <= count + kEnding;
 }
 
-// Of the codes by which a resolver says how it read a phrase, those that tell of a day.
-bool NamesDay(std::string_view rule) { return rule == "R2" || rule.find_first_of("DHMVW") == 0; }
+// What a reminder is about may be named by a word or two of it.
+bool IsCalled(const Item& item, std::string_view name) {
+  return item.kind == clock::kind::kReminder ? !Mentioning({item.name}, name).empty() : IsSameName(item.name, name);
+}
 
 int MinuteOfDay(const Time& time, const Zone& zone) {
   const CivilSecond reading = time.In(zone).Reading();
@@ -35,6 +38,13 @@ int MinuteOfDay(const Time& time, const Zone& zone) {
 }
 
 }  // namespace
+
+// By the codes with which a resolver says how it read a phrase.
+bool NamesDay(const core::TimeValue& time) {
+  return std::ranges::any_of(time.rules, [](std::string_view rule) {
+    return rule == "R1" || rule == "R2" || rule.find_first_of("DHMVW") == 0;
+  });
+}
 
 bool WhenSet::Fits(const Item& item) const {
   const Zone& zone = clock ? clock->zone() : days ? days->from.zone() : Zone();
@@ -64,7 +74,7 @@ std::optional<WhenSet> ReadWhenSet(const Command& command, std::string_view phra
   }
   if (!names_clock && when.rrule.empty()) {
     when.days = window;
-  } else if (std::ranges::any_of(value.rules, NamesDay)) {
+  } else if (NamesDay(value)) {
     const CivilDay day(window->from.In(now.zone()).Reading());
     when.days = {Time::At(CivilSecond(day), now.zone()), Time::At(CivilSecond(day + 1), now.zone())};
   }
@@ -73,7 +83,7 @@ std::optional<WhenSet> ReadWhenSet(const Command& command, std::string_view phra
 
 bool Meant::Fits(const Item& item) const {
   return (id.empty() || item.id == id) && (kind.empty() || item.kind == kind) &&
-         (name.empty() || IsSameName(item.name, name)) && (state.empty() || item.state == state) &&
+         (name.empty() || IsCalled(item, name)) && (state.empty() || item.state == state) &&
          (!when || when->Fits(item));
 }
 

@@ -22,6 +22,9 @@ struct WhenSet {
   bool Fits(const clock::Item& item) const;
 };
 
+// Whether the words that were resolved to it name a day.
+bool NamesDay(const core::TimeValue& time);
+
 // None for words that name no time.
 std::optional<WhenSet> ReadWhenSet(const Command& command, std::string_view phrase);
 

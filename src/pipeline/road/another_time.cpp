@@ -69,28 +69,60 @@ std::string Completed(const Command& reminder, const Time& before, const std::st
   return said;
 }
 
+// "Erinnere mich an die Wäsche" has no time yet, and is a to-do.
+bool AsksToRemind(const core::Card& card) {
+  const std::string text = text::Lower(card.text);
+  return card.actions.front().capability == "todo.create" && (text.contains("erinner") || text.contains("remind"));
+}
+
+// The card of one thing that was done a moment ago; null for any other.
+store::Cards::CardPtr JustDone(const Parts& parts, const Context& ctx) {
+  const core::Request& request = *ctx.Get<core::Request>();
+  const store::Cards::CardPtr last = parts.cards.Card(ctx.Get<core::Session>()->last_card);
+  if (last == nullptr || last->actions.size() != 1 || !last->trace || !last->trace->understood) return nullptr;
+  const bool is_recent = request.recorded_at - last->recorded_at <= parts.windows.dialog;
+  const bool is_own = is_recent && last->speaker == request.speaker;
+  const bool is_one = last->trace->understood->intents.size() == 1;
+  return is_own && is_one && last->actions.front().status == core::status::kDone ? last : nullptr;
+}
+
+// A timer takes another length, an alarm another time.
+std::optional<core::Intent> OnClock(const Command& before, const core::Action& done, const std::string& said) {
+  const bool is_timer = done.capability == "clock.timer";
+  if ((!is_timer && done.capability != "clock.alarm") || done.target_id.empty()) return std::nullopt;
+  std::string value = is_timer ? LengthFrom(before, said, true) : TimeFrom(before, said, true);
+  if (value.empty()) return std::nullopt;
+  return core::Intent{.capability = "clock.change",
+                      .spans = {{"id", done.target_id}, {is_timer ? "duration" : "time", std::move(value)}}};
+}
+
 }  // namespace
 
 std::optional<core::Understanding> AnotherTime(const Road& road, const Context& ctx) {
   const Parts& parts = road.parts();
   const core::Request& request = *ctx.Get<core::Request>();
-  const std::string said = Instead(request.text, *parts.LanguageOf(request).words);
+  const store::Cards::CardPtr last = JustDone(parts, ctx);
+  if (last == nullptr) return std::nullopt;
+  std::string said = Instead(request.text, *parts.LanguageOf(request).words);
+  const bool lacks_time = AsksToRemind(*last);
+  if (said.empty() && lacks_time) said = request.text;
   if (said.empty()) return std::nullopt;
 
-  const store::Cards::CardPtr last = parts.cards.Card(ctx.Get<core::Session>()->last_card);
-  if (last == nullptr || last->actions.size() != 1 || !last->trace || !last->trace->understood) return std::nullopt;
-  const bool is_recent = request.recorded_at - last->recorded_at <= parts.windows.dialog;
-  if (!is_recent || last->speaker != request.speaker) return std::nullopt;
   const core::Action& done = last->actions.front();
-  if (done.status != core::status::kDone || last->trace->understood->intents.size() != 1) return std::nullopt;
-
   core::Intent intent = last->trace->understood->intents.front();
+  if (intent.capability != done.capability) return std::nullopt;
+  if (lacks_time) intent.capability = "reminder.create";
   const Command before = road.Begin(ctx, intent);
-  const bool is_time = !TimeFrom(before, said, true).empty();
+  if (std::optional<core::Intent> changed = OnClock(before, done, said)) {
+    return core::Understanding{.intents = {*std::move(changed)}, .path = core::path::kFastPath};
+  }
+  const std::string time = TimeFrom(before, said, true);
   const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
-  if (!is_time || !start || intent.capability != done.capability) return std::nullopt;
+  if (time.empty() || (!start && !lacks_time)) return std::nullopt;
   if (intent.capability == "reminder.create") {
-    intent.spans["time"] = Completed(before, *start, words::Filling(said, "time", *before.language.words));
+    const std::string filling = words::Filling(said, "time", *before.language.words);
+    intent.spans["time"] = lacks_time ? time : Completed(before, *start, filling);
+    intent.spans["instead_of"] = done.target_id;
   } else if (intent.capability == "event.create" && CanMoveEvents(parts)) {
     intent = {.capability = "event.move", .spans = {{"event", done.params.Text("title")}, {"time", said}}};
   } else {

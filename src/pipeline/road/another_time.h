@@ -9,8 +9,9 @@
 
 namespace kesp::pipeline {
 
-// What "Nein, um neun" means right behind a reminder for eight: the same reminder at nine. An appointment is moved.
-// Nothing for any other utterance.
+// What "Nein, um neun" means right behind a reminder for eight: the same reminder at nine, instead of the first one. An
+// appointment is moved, and so is an alarm; a timer takes another length. A time alone makes a reminder of the to-do
+// that "Erinnere mich an die Wäsche" became. Nothing for any other utterance.
 std::optional<core::Understanding> AnotherTime(const Road& road, const Context& ctx);
 
 }  // namespace kesp::pipeline

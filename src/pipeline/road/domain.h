@@ -31,10 +31,14 @@
 #include "core/ports/person_resolver.h"
 #include "core/ports/time_resolver.h"
 #include "core/question.h"
+#include "core/request.h"
 #include "core/session.h"
 #include "pipeline/road/parts.h"
 
 namespace kesp::pipeline {
+
+// Whether private things may be told and done: it is known who speaks, and no public room hears it.
+inline bool IsPrivate(const core::Request& request) { return !request.speaker.empty() && !request.room_public; }
 
 // An understood intent on its way, and the action that comes of it. Copies may be changed and kept.
 struct Command {
@@ -50,8 +54,7 @@ struct Command {
   const core::Session& session() const { return *ctx.Get<core::Session>(); }
   bool interactive() const { return request().mode == core::mode::kInteractive; }
 
-  // Whether private things may be told and done: it is known who speaks, and no public room hears it.
-  bool is_private() const { return !request().speaker.empty() && !request().room_public; }
+  bool is_private() const { return IsPrivate(request()); }
 
   // The words that fill a slot, without white space around them; empty for none.
   std::string Said(std::string_view slot) const;

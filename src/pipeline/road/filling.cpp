@@ -94,6 +94,7 @@ std::string TimeFrom(const Command& waiting, std::string_view utterance, bool is
   std::string before = waiting.Said("time");
   if (before.empty()) before = utterance.substr(0, utterance.size() - words::Corrected(utterance).size());
   const std::string day = DayIn(waiting, before);
+  if (!day.empty() && Resolve(waiting, answer).start && !DayIn(waiting, answer).empty()) return answer;  // another day
   for (const std::string& kept : {before, day}) {
     if (kept.empty()) continue;
     std::string both = Format("{} {}", kept, BehindDay(answer, day));

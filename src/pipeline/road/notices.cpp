@@ -15,8 +15,7 @@ std::string FirstFailure(std::span<const Reply> replies) {
 void Notices::Add(const Parts& parts, const core::Request& request, std::span<const Reply> replies, core::Card& card) {
   constexpr Duration kPause = std::chrono::hours(1);
   const std::string kind = FirstFailure(replies);
-  if (kind.empty() || request.mode != core::mode::kInteractive || request.room_public || request.speaker.empty())
-    return;
+  if (kind.empty() || request.mode != core::mode::kInteractive || !IsPrivate(request)) return;
   // Other failures pass without anybody's help, and have no words.
   const std::span<const std::string> words = parts.LanguageOf(request).speech->Words("provider:" + kind);
   if (words.empty()) return;

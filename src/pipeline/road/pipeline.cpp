@@ -13,6 +13,7 @@
 #include "pipeline/road/repeat.h"
 #include "pipeline/road/share.h"
 #include "pipeline/road/understand.h"
+#include "pipeline/road/undo.h"
 #include "pipeline/road/verified.h"
 
 namespace kesp::pipeline {
@@ -47,6 +48,7 @@ core::Trace TraceOf(const Reading& reading) {
 
 Pipeline::Pipeline(Parts parts) : parts_(std::move(parts)), road_(parts_) {
   road_.Add(std::make_unique<Sharing>(parts_));
+  road_.Add(std::make_unique<Undoing>(road_));
 }
 
 core::Card Pipeline::Handle(const Context& ctx, core::Request request) const {

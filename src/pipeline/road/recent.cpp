@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t kMostActions = 5;
 constexpr size_t kMostEntries = 50;  // among which somebody is sought whom a pronoun means
+constexpr int64_t kMostCards = 200;  // of all devices
 
 std::vector<store::LogPtr> Within(const Parts& parts, const core::Request& request, Duration window) {
   return parts.cards.Recent(request.speaker, request.device, request.recorded_at - window, kMostEntries);
@@ -37,6 +38,15 @@ std::vector<std::string> RecentActions(const Parts& parts, const core::Request& 
     actions.push_back(text::OneLine(entry->action.capability + " " + entry->action.params.Text("title")));
   }
   return actions;
+}
+
+std::vector<store::Cards::CardPtr> RecentCards(const Parts& parts, const core::Request& request, const Time& since) {
+  std::vector<store::Cards::CardPtr> cards = parts.cards.RecentCards(kMostCards);
+  std::erase_if(cards, [&](const store::Cards::CardPtr& card) {
+    const bool is_own = request.speaker.empty() ? card->device == request.device : card->speaker == request.speaker;
+    return !is_own || card->recorded_at < since;
+  });
+  return cards;
 }
 
 }  // namespace kesp::pipeline

@@ -18,4 +18,7 @@ std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& r
 // At most five actions, the last one first: "todo.create Milch kaufen".
 std::vector<std::string> RecentActions(const Parts& parts, const core::Request& request);
 
+// The cards of requests since then, the last one first.
+std::vector<store::Cards::CardPtr> RecentCards(const Parts& parts, const core::Request& request, const Time& since);
+
 }  // namespace kesp::pipeline

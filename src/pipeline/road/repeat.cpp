@@ -6,6 +6,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "pipeline/road/recent.h"
 
 namespace kesp::pipeline {
 namespace {
@@ -50,11 +51,19 @@ bool StandsFor(const core::Card& card, const core::Request& request) {
   });
 }
 
-// Whether something was ticked off, moved or cancelled since then. What was noted may be gone, and is meant anew.
-bool HasChanged(const store::Cards& cards, const core::Request& request, const Time& since) {
-  constexpr std::string_view kChanging[] = {"event.cancel", "event.delete", "event.move", "todo.complete"};
-  return std::ranges::any_of(cards.Recent(request.speaker, request.device, since),
-                             [&](const store::LogPtr& entry) { return Contains(kChanging, entry->action.capability); });
+// Whether something was ticked off, moved, cancelled or taken back since then. What was noted may be gone, and is meant
+// anew.
+bool HasChanged(const Parts& parts, const core::Request& request, const Time& since) {
+  constexpr std::string_view kChanging[] = {"event.cancel", "event.delete", "event.move", "system.undo",
+                                            "todo.complete"};
+  const auto changes = [&](const core::Action& action) {
+    const bool is_on_clock = action.capability == "clock.cancel" || action.capability == "clock.change";
+    const bool is_reminder = is_on_clock && action.params.Text("kind") == "reminder";
+    return (is_reminder || Contains(kChanging, action.capability)) && action.status == core::status::kDone;
+  };
+  return std::ranges::any_of(RecentCards(parts, request, since), [&](const store::Cards::CardPtr& card) {
+    return std::ranges::any_of(card->actions, changes);
+  });
 }
 
 // Takes the next run of letters and digits off `text`, in lower case; empty when there is none.
@@ -100,8 +109,7 @@ std::optional<core::Card> Repeated(const Parts& parts, const core::Request& requ
   if (!earlier) return std::nullopt;
   const store::Cards::CardPtr card = parts.cards.Card(*earlier);
   const bool is_same = *earlier == request.id;
-  if (card != nullptr &&
-      (is_same || (StandsFor(*card, request) && !HasChanged(parts.cards, request, card->recorded_at)))) {
+  if (card != nullptr && (is_same || (StandsFor(*card, request) && !HasChanged(parts, request, card->recorded_at)))) {
     return *card;
   }
   if (!is_same) parts.cards.Admit(request, kIdAlone);

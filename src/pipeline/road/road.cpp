@@ -19,7 +19,6 @@ namespace {
 Reply Steer(const Command& command) {
   const std::string_view capability = command.intent.capability;
   if (capability == "system.repeat") return SayAgain(command);
-  if (capability == "system.undo") return End(command, core::status::kRejected, "nothing can be undone");
   Reply reply = End(command, capability == "system.cancel" ? core::status::kDiscarded : core::status::kDone);
   for (const auto& [slot, said] : command.intent.spans) reply.action.params.Set(slot, said);
   return reply;

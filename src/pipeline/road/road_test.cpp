@@ -202,7 +202,7 @@ TEST_F(RoadTest, PromisesNothingWithoutItsService) {
       {"mail.compose | person Anna | text hallo", "rejected", "Mail ist bei mir nicht eingerichtet."},
       {"message.react | emoji Daumen hoch", "rejected", "Nachrichten sind nicht eingerichtet."},
       {"nav.route | destination Hauptbahnhof", "inbox", "Hab ich in den Eingangskorb gelegt."},
-      {"system.undo", "rejected", "Das mache ich so nicht."},
+      {"system.undo", "rejected", "Da gibt es nichts rückgängig zu machen."},
       {"coffee.make", "rejected", "Das mache ich so nicht."},
   };
   for (const auto& [command, status, said] : cases) {

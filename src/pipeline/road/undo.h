@@ -1,0 +1,27 @@
+// "Mach das rückgängig": what its speaker did last on a device is taken back, and with each further one what was done
+// before it.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "pipeline/road/domain.h"
+
+namespace kesp::pipeline {
+
+// Also takes reminders that come in place of another one, whose id the span "instead_of" holds.
+class Undoing final : public Domain {
+ public:
+  // `road` outlives this object.
+  explicit Undoing(const Road& road) : road_(road) {}
+
+  std::vector<std::string_view> Capabilities() const override { return {"reminder.create", "system.undo"}; }
+  std::optional<Reply> Handle(Command command) const override;
+  std::optional<Reply> CarryOut(Command command) const override;
+
+ private:
+  const Road& road_;
+};
+
+}  // namespace kesp::pipeline
