@@ -2,6 +2,7 @@
 #pragma once
 
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "base/json.h"
 #include "base/time.h"
 #include "core/request.h"
+#include "store/lines.h"
 
 namespace kesp::api {
 
@@ -21,16 +23,25 @@ struct LateAnswer {
 };
 const json::Table& JsonTable(const LateAnswer*);
 
-// In memory only: the newest 1000, for a day. All operations may run at once from any thread.
+// Holds the newest 1000, for a day. All operations may run at once from any thread.
 class LateAnswers final {
  public:
+  // Begins with what waits in the folder's file "late.jsonl", and keeps all there from now on. Before any other call.
+  Result<> Open(const file::FolderLock& folder);
+
+  // It is on the disk when this returns, where there is one that takes it.
   void Add(LateAnswer answer);
 
   // Those for the device and the devices behind it, oldest first. They are gone then.
   std::vector<LateAnswer> Take(std::string_view device);
 
  private:
-  std::mutex mutex_;  // guards what stands below
+  void Save();
+
+  std::optional<store::Lines> file_;  // none: in memory only
+  std::mutex saving_;                 // guards the file; taken before `mutex_`
+
+  std::mutex mutex_;  // guards what stands below, and is never held while the disk is touched
   std::vector<LateAnswer> answers_;
 };
 

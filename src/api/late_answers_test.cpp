@@ -4,6 +4,8 @@
 
 #include <chrono>
 
+#include "base/temp_folder_for_tests.h"
+
 namespace kesp::api {
 namespace {
 
@@ -35,6 +37,22 @@ TEST(LateAnswers, AreKeptForADay) {
   late.Add({.at = kNoon + std::chrono::minutes(1), .device = "hall", .text = "newer"});
   late.Add({.at = kNoon + std::chrono::hours(24), .device = "hall", .text = "new"});
   EXPECT_THAT(Take(late, "hall"), ElementsAre("newer", "new"));
+}
+
+// A device may be off when its reminder comes, and kesp be started anew before it asks.
+TEST(LateAnswers, OutliveTheProgram) {
+  const TempFolder folder;
+  const file::FolderLock lock = file::FolderLock::Take(folder.path()).value();
+  {
+    LateAnswers late;
+    ASSERT_TRUE(late.Open(lock));
+    late.Add({.at = kNoon, .device = "hall", .text = "heard"});
+    EXPECT_THAT(Take(late, "hall"), ElementsAre("heard"));
+    late.Add({.at = kNoon, .device = "hall", .text = "unheard"});
+  }
+  LateAnswers late;
+  ASSERT_TRUE(late.Open(lock));
+  EXPECT_THAT(Take(late, "hall"), ElementsAre("unheard"));
 }
 
 }  // namespace

@@ -1,23 +1,28 @@
 #include "base/sleeper.h"
 
+#include <time.h>
+
 #include <algorithm>
 #include <chrono>
-#include <utility>
 
 namespace kesp {
 
+Duration ClockLead() {
+  timespec running = {};
+  ::clock_gettime(CLOCK_BOOTTIME, &running);  // also while the machine sleeps
+  return SystemNow() - Time(running.tv_sec, static_cast<int32_t>(running.tv_nsec));
+}
+
 bool Sleeper::Until(const Context& ctx, const Time& time) {
+  using std::chrono::seconds;
   std::unique_lock lock(mutex_);
   const auto is_woken = [this] { return woken_; };
-  if (time.IsSet()) {
-    // The system counts nanoseconds, which last until 2262.
-    constexpr std::chrono::sys_seconds kLast{std::chrono::seconds(INT64_MAX / std::nano::den - 1)};
-    const std::chrono::sys_seconds second{std::chrono::seconds(time.seconds())};
-    const std::chrono::system_clock::time_point end =
-        std::clamp(second, {}, kLast) + std::chrono::nanoseconds(time.nanos());
-    changed_.wait_until(lock, ctx.token(), end, is_woken);
-  } else {
-    changed_.wait(lock, ctx.token(), is_woken);
+  const Duration lead = ClockLead();
+  if (!time.IsSet()) changed_.wait(lock, ctx.token(), is_woken);
+  while (!woken_ && !ctx.token().stop_requested()) {
+    const Duration left = time - SystemNow();
+    if (left <= Duration() || std::chrono::abs(ClockLead() - lead) > seconds(1)) break;
+    changed_.wait_for(lock, ctx.token(), std::min<Duration>(left, seconds(5)), is_woken);
   }
   woken_ = false;
   return !ctx.token().stop_requested();

@@ -143,6 +143,14 @@ Change Skip(core::Window days) {
   };
 }
 
+bool FollowClock(Item& item, Duration by) {
+  const bool is_ringing = item.state == state::kRinging;
+  if (!is_ringing && (IsAlarm(item) || item.state != state::kRunning)) return false;
+  Time& due = is_ringing ? item.next_ring : item.end;
+  due = due + by;
+  return true;
+}
+
 std::optional<Time> RingFrom(const Item& item, const Time& from) {
   if (!item.end.IsSet()) return std::nullopt;
   return item.end >= from ? item.end : Next(item, std::max(item.at.In(from.zone()), from - Duration(1)));

@@ -12,7 +12,8 @@
 namespace kesp::clock {
 namespace {
 
-constexpr std::chrono::hours kKept(24);  // after which finished items are forgotten
+constexpr std::chrono::hours kKept(24);   // after which finished items are forgotten
+constexpr std::chrono::seconds kStep(2);  // less is no set clock, but one that is put right little by little
 
 }  // namespace
 
@@ -29,8 +30,7 @@ Result<> Clock::Load() {
     Result<Item> item = json::Read<Item>(line);
     if (item && !item->id.empty()) items_[item->id] = *std::move(item);
   }));
-  const Time oldest = now() - kKept;
-  std::erase_if(items_, [&](const auto& entry) { return !IsActive(entry.second) && entry.second.updated <= oldest; });
+  Forget();
   const Result<> rewritten = file_->Rewrite(items_ | std::views::values);
   if (!rewritten) log::Warn("clock: earlier states stay in the file", {{"err", rewritten.error()}});
   return {};
@@ -43,6 +43,8 @@ Result<Item> Clock::Add(Item item) {
         items_, [&item](const auto& entry) { return !item.key.empty() && entry.second.key == item.key; });
     if (same != items_.end()) return same->second;
 
+    Follow();
+    Forget();
     const Time created = now();
     const int64_t milliseconds = created.seconds() * 1000 + created.nanos() / 1'000'000;
     item.id = Format("{}-{}-{}", item.kind, milliseconds, ++sequence_);
@@ -86,6 +88,7 @@ Result<Item> Clock::Apply(std::string_view id, const Change& change) {
   Item item;
   {
     const std::unique_lock lock(mutex_);
+    Follow();
     const auto found = items_.find(id);
     if (found == items_.end() || !IsActive(found->second)) return Error("no such timer or alarm", NotFound());
     item = found->second;
@@ -96,6 +99,25 @@ Result<Item> Clock::Apply(std::string_view id, const Change& change) {
   sleeper_.Wake();
   TRY(Save(item.id));
   return item;
+}
+
+void Clock::Forget() {
+  const Time oldest = now() - kKept;
+  std::erase_if(items_, [&](const auto& entry) { return !IsActive(entry.second) && entry.second.updated <= oldest; });
+  std::erase_if(silences_, [&](const auto& entry) { return !items_.contains(entry.first); });
+}
+
+void Clock::Follow() {
+  const Duration lead = options_.lead();
+  const Duration by = lead - lead_;
+  if (std::chrono::abs(by) < kStep) return;
+  lead_ = lead;
+  std::vector<std::string> moved;
+  for (auto& [id, item] : items_) {
+    if (FollowClock(item, by)) moved.push_back(id);
+  }
+  log::Info("clock: the machine's clock was set", {{"by", by}, {"moved", moved.size()}});
+  SaveLater(std::move(moved));
 }
 
 void Clock::Replace(Item& item, Item changed, bool by_itself) {
@@ -120,6 +142,7 @@ Result<> Clock::Save(const std::string& id) {
 
 Time Clock::Tick() {
   const std::unique_lock lock(mutex_);
+  Follow();
   const Time time = now();
   Time next;
   std::vector<std::string> changed;
@@ -134,13 +157,15 @@ Time Clock::Tick() {
     const Time then = DueAt(item);
     if (then.IsSet() && (!next.IsSet() || then < next)) next = then;
   }
-  // What is lost between the two rings once more.
-  if (!changed.empty()) {
-    Start("save", [this, changed](const Context&) {
-      for (const std::string& id : changed) const Result<> saved = Save(id);  // a failure is logged there
-    });
-  }
+  SaveLater(std::move(changed));  // what is lost between the two rings once more
   return next;
+}
+
+void Clock::SaveLater(std::vector<std::string> ids) {
+  if (ids.empty()) return;
+  Start("save", [this, ids = std::move(ids)](const Context&) {
+    for (const std::string& id : ids) const Result<> saved = Save(id);  // a failure is logged there
+  });
 }
 
 void Clock::Tell(const Ring& ring) {

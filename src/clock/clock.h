@@ -34,6 +34,7 @@ class Clock final {
     Zone zone = {};                               // in which days begin
     Rules rules = {};
     Now now = SystemNow;
+    std::function<Duration()> lead = ClockLead;  // changes when that clock is set
   };
 
   static Result<std::unique_ptr<Clock>> Open(Options options);
@@ -68,7 +69,7 @@ class Clock final {
   Time now() const { return options_.now().In(options_.zone); }
 
  private:
-  explicit Clock(Options options) : options_(std::move(options)) {}
+  explicit Clock(Options options) : options_(std::move(options)), lead_(options_.lead()) {}
 
   struct Silence {
     Time since;
@@ -76,8 +77,11 @@ class Clock final {
   };
 
   Result<> Load();
+  void Forget();                                           // with the lock held: what ended long ago
+  void Follow();                                           // with the lock held, before anybody reads the clock
   void Replace(Item& item, Item changed, bool by_itself);  // with the lock held
   Result<> Save(const std::string& id);                    // without it
+  void SaveLater(std::vector<std::string> ids);
   void Tell(const Ring& ring);
   void Start(const std::string& name, Tasks::Work work);
 
@@ -92,6 +96,7 @@ class Clock final {
   std::map<std::string, Item, std::less<>> items_;
   std::map<std::string, Silence> silences_;  // after the last ring, by the item's id
   int64_t sequence_ = 0;
+  Duration lead_;  // as the items know it
 
   Tasks ringing_;
 };

@@ -206,6 +206,27 @@ TEST(Clock, OutlivesTheProgram) {
   EXPECT_EQ(text::Split(file::Read(folder.Path("clock.jsonl")).value(), "\n").size(), 2u) << "the tea is forgotten";
 }
 
+TEST(Clock, TimersDoNotMindASetClock) {
+  for (const Duration by : {-60min, 60min}) {
+    Time now = At("2026-03-02T12:00");
+    Duration lead{};
+    const std::unique_ptr<Clock> clock =
+        Clock::Open({.zone = Berlin(), .now = [&] { return now; }, .lead = [&] { return lead; }}).value();
+    ASSERT_TRUE(clock->Add({.kind = kind::kTimer, .duration = 10min}));
+    ASSERT_TRUE(clock->Add({.kind = kind::kAlarm, .at = At("2026-03-02T18:00")}));
+    now = now + 4min + by;
+    lead += by;
+    EXPECT_EQ(clock->Tick(), now + 6min);
+    now = now + 6min;
+    EXPECT_EQ(clock->Tick(), now + 1min) << "it rings";
+    now = now + by;
+    lead += by;
+    EXPECT_EQ(clock->Tick(), now + 1min) << "and rings again";
+    ASSERT_TRUE(clock->Apply(clock->Active()[0].id, Stop()));
+    EXPECT_EQ(clock->Tick(), At("2026-03-02T18:00"));
+  }
+}
+
 // Waits for a ring without looking at the time of day.
 class Bell final {
  public:

@@ -106,6 +106,10 @@ Time DueAt(const Item& item);
 // What time has done to the item by `now`: it rings, rings again, ends, or goes on with its series.
 std::optional<Ring> Advance(Item& item, const Time& now, const Rules& rules);
 
+// What becomes of the item when the clock is set by so much: a timer takes as long as it was to, and an alarm keeps its
+// time of day. Says whether that changed it.
+bool FollowClock(Item& item, Duration by);
+
 bool IsActive(const Item& item);
 
 }  // namespace kesp::clock

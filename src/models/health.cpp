@@ -1,5 +1,7 @@
 #include "models/health.h"
 
+#include <utility>
+
 #include "base/context.h"
 #include "base/json_fields.h"
 #include "base/log.h"
@@ -18,11 +20,13 @@ JSON_FIELDS(RoleHealth,
 
 void Health::Succeeded(std::string_view role) {
   const Time now = now_();
-  const std::unique_lock lock(mutex_);
+  std::unique_lock lock(mutex_);
   RoleHealth& health = roles_[std::string(role)];
   health.status = "ok";
   health.last_ok = now;
-  health.failures = 0;
+  const int64_t failures = std::exchange(health.failures, 0);
+  lock.unlock();
+  if (failures > 0) log::Info("provider answers again", {{"role", role}, {"failures", failures}});
 }
 
 void Health::Failed(std::string_view role, const Error& error) {
@@ -31,15 +35,18 @@ void Health::Failed(std::string_view role, const Error& error) {
   const Refused* refused = error.As<Refused>();
   std::unique_lock lock(mutex_);
   RoleHealth& health = roles_[std::string(role)];
+  const std::string kind = KindOf(error);
+  const bool is_news = health.failures == 0 || health.kind != kind;
   health.status = "failing";
   health.last_failure = now;
-  health.kind = KindOf(error);
+  health.kind = kind;
   health.http = refused != nullptr ? refused->status : 0;
   health.message = refused != nullptr ? refused->message : "";
   ++health.failures;
   const RoleHealth noted = health;
   lock.unlock();
 
+  if (!is_news) return;
   log::Warn("provider failure", {{"role", role},
                                  {"kind", noted.kind},
                                  {"http", noted.http},

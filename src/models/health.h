@@ -24,7 +24,8 @@ struct RoleHealth {
 };
 const json::Table& JsonTable(const RoleHealth*);
 
-// All operations may run at once from any thread.
+// The log hears of the first failure in a row, of each that is of another kind, and of their end. All operations may
+// run at once from any thread.
 class Health final {
  public:
   explicit Health(Now now = SystemNow) : now_(std::move(now)) {}

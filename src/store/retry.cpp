@@ -41,7 +41,11 @@ Result<std::unique_ptr<RetryQueue>> RetryQueue::Open(const file::FolderLock& fol
   std::unique_ptr<RetryQueue> queue(new RetryQueue(folder, std::move(now)));
   TRY(queue->file_.Load([&queue](std::string_view line) {
     Result<RetryJob> job = json::Read<RetryJob>(line);
-    if (job && !job->id.empty()) queue->jobs_[job->id] = *std::move(job);
+    if (job && !job->id.empty()) {
+      queue->jobs_[job->id] = *std::move(job);
+    } else {
+      queue->unreadable_.emplace_back(line);
+    }
   }));
   return queue;
 }
@@ -117,7 +121,10 @@ std::vector<RetryJob> RetryQueue::TakeDue() {
 // Nobody else changes a job that is taken, so the copy becomes the job's new state.
 void RetryQueue::Try(const Context& ctx, RetryJob job) {
   const Result<> done = Call(ctx, job);
-  if (done) return Remove(job.id);
+  if (done) {
+    log::Info("retry: done", {{"id", job.id}, {"target", job.target}, {"attempts", job.attempts + 1}});
+    return Remove(job.id);
+  }
   if (!ctx.Alive()) return;  // it may have failed for that alone
 
   const Time now = now_();
@@ -127,7 +134,11 @@ void RetryQueue::Try(const Context& ctx, RetryJob job) {
   job.error = done.error().text();
   if (hopeless && give_up_) {
     const Result<> given_up = Do("retry give up", [&] { return give_up_(ctx, job); });
-    if (given_up) return Remove(job.id);
+    if (given_up) {
+      log::Warn("retry: given up",
+                {{"id", job.id}, {"target", job.target}, {"attempts", job.attempts}, {"err", job.error}});
+      return Remove(job.id);
+    }
     if (!ctx.Alive()) return;
     job.error += "; give up failed: " + given_up.error().text();
   }
@@ -161,7 +172,13 @@ void RetryQueue::Erase(const std::string& id) {
 }
 
 // Whoever holds `saving_` may read the jobs: nobody else changes them.
-Result<> RetryQueue::Save() const { return file_.Rewrite(std::views::values(jobs_)); }
+Result<> RetryQueue::Save() const {
+  return file_.Rewrite([this](const Lines::Put& put) -> Result<> {
+    for (const RetryJob& job : std::views::values(jobs_)) TRY(put(json::Write(job)));
+    for (const std::string& line : unreadable_) TRY(put(line));
+    return {};
+  });
+}
 
 void RetryQueue::SaveOrLog() const {
   const Result<> saved = Save();

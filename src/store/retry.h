@@ -55,7 +55,7 @@ class RetryQueue final {
   // Does the work of a job again; the job leaves the queue when there is no error.
   using Handler = std::function<Result<>(const Context&, const RetryJob&)>;
 
-  // Reads the queue of the folder. Lines that are no jobs are skipped, and gone with the next change.
+  // Reads the queue of the folder. Lines that are no jobs stay there: another version may know them.
   static Result<std::unique_ptr<RetryQueue>> Open(const file::FolderLock& folder, Now now = SystemNow);
 
   // Set before the first Tick: who does the jobs of a kind, and who takes a job that still fails after kGiveUpAfter, or
@@ -94,6 +94,7 @@ class RetryQueue final {
 
   const Now now_;
   const Lines file_;
+  std::vector<std::string> unreadable_;  // lines of the file, written back behind the jobs; set by Open
   std::map<RetryKind, Handler> handlers_;
   Handler give_up_;
   std::function<bool(const Error&)> is_final_;

@@ -226,7 +226,7 @@ TEST_F(RetryQueueTest, WhoOnlyLooksDoesNotWaitForTheDisk) {
   EXPECT_TRUE(file::Read(pipe));
 }
 
-TEST_F(RetryQueueTest, SkipsLinesThatAreNoJobs) {
+TEST_F(RetryQueueTest, KeepsLinesThatAreNoJobs) {
   const std::string job =
       R"({"id":"b","kind":"route","request":{"id":"r-1","text":"call Ada","device":"hub","mode":"one-way",)"
       R"("recorded_at":"2026-10-02T09:00:00Z","origin":{"connector":"nats"}},"action":{"capability":"call.start",)"
@@ -237,7 +237,8 @@ TEST_F(RetryQueueTest, SkipsLinesThatAreNoJobs) {
   ASSERT_TRUE(queue->Add(Job("a")));
   std::vector<std::string> stored;
   ASSERT_TRUE(ReadLines(path_, [&stored](std::string_view line) { stored.emplace_back(line); }));
-  EXPECT_THAT(stored, ElementsAre(json::Write(queue->Pending().at(1)), job)) << "the later line of an id counts";
+  EXPECT_THAT(stored, ElementsAre(json::Write(queue->Pending().at(1)), job, "no job", R"({"id":""})"))
+      << "the later line of an id counts";
 }
 
 }  // namespace

@@ -54,7 +54,7 @@ Result<> AddLateAnswers(Application& app) {
                   .origin = request.origin,
                   .text = std::move(text)});
   };
-  return {};
+  return app.stores.folder ? app.late.Open(*app.stores.folder) : Result<>();
 }
 
 std::string RecordingsOf(const Application& app) { return app.stores.folder ? app.stores.folder->Path("audio") : ""; }

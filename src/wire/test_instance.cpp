@@ -21,10 +21,20 @@ constexpr Duration kKept = std::chrono::minutes(30);
 constexpr Duration kRound = std::chrono::minutes(1);
 constexpr Duration kPatience = std::chrono::seconds(5);  // with tasks that are to end
 
-Result<std::string> MakeFolder() {
+// Where the instances have their folders. In the real one's folder nobody else does: what lies there is left from a
+// program that was killed.
+std::string PlaceFor(const std::string& data_folder) {
   std::error_code code;
-  std::string path = std::filesystem::temp_directory_path(code).string() + "/kesp-test-XXXXXX";
-  if (code || ::mkdtemp(path.data()) == nullptr) return file::SystemError("mkdtemp", path);
+  if (data_folder.empty()) return std::filesystem::temp_directory_path(code).string();
+  std::string place = data_folder + "/test";
+  std::filesystem::remove_all(place, code);
+  return place;
+}
+
+Result<std::string> MakeFolder(const std::string& place) {
+  TRY(file::MakeFolder(place));
+  std::string path = place + "/kesp-test-XXXXXX";
+  if (::mkdtemp(path.data()) == nullptr) return file::SystemError("mkdtemp", path);
   return path;
 }
 
@@ -51,13 +61,13 @@ struct TestInstance::Instance {
 };
 
 TestInstance::TestInstance(Options options, const api::Devices& devices)
-    : options_(ForTests(std::move(options))), devices_(devices) {
+    : place_(PlaceFor(options.data_dir)), options_(ForTests(std::move(options))), devices_(devices) {
   tasks_.Loop("test mode", [this](const Context& ctx) { Watch(ctx); });
 }
 
 Result<> TestInstance::Reset() {
   const std::lock_guard building(building_);
-  std::string folder = TRY(MakeFolder());
+  std::string folder = TRY(MakeFolder(place_));
   auto instance = std::make_shared<Instance>(std::move(folder));
   Options options = options_;
   options.data_dir = instance->folder;

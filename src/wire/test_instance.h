@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <mutex>
+#include <string>
 
 #include "api/devices.h"
 #include "base/duration.h"
@@ -16,7 +17,7 @@ namespace kesp::wire {
 // All operations may run at once from any thread.
 class TestInstance final {
  public:
-  // `options` are those of the real application. Serves nobody before the first Reset.
+  // `options` are those of the real application, which holds its folder already. Serves nobody before the first Reset.
   TestInstance(Options options, const api::Devices& devices);
 
   TestInstance(const TestInstance&) = delete;
@@ -34,6 +35,7 @@ class TestInstance final {
 
   void Watch(const Context& ctx);
 
+  const std::string place_;  // of their folders
   const Options options_;
   const api::Devices devices_;
 

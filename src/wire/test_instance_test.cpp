@@ -63,5 +63,15 @@ TEST(TestInstance, LeavesNoFolderBehind) {
   ::unsetenv("TMPDIR");
 }
 
+TEST(TestInstance, ClearsUpAfterAProgramThatWasKilled) {
+  const TempFolder folder;
+  const std::string left = folder.Path("test/kesp-test-1");
+  ASSERT_TRUE(file::MakeFolder(left));
+  TestInstance test(Options{.data_dir = folder.path()}, {});
+  ASSERT_TRUE(test.Reset());
+  EXPECT_FALSE(std::filesystem::exists(left));
+  EXPECT_FALSE(std::filesystem::is_empty(folder.Path("test")));
+}
+
 }  // namespace
 }  // namespace kesp::wire

@@ -36,15 +36,6 @@ std::vector<std::string> ReadOutIn(const core::Action& action) {
   return ids;
 }
 
-Reply Logged(Reply reply) {
-  const core::Action& action = reply.action;
-  if (action.status == core::status::kError) {
-    log::Warn("mail failed",
-              {{"capability", action.capability}, {"failure", action.params.Text("failure")}, {"err", action.reason}});
-  }
-  return reply;
-}
-
 }  // namespace
 
 std::vector<std::string_view> Mail::Capabilities() const {
@@ -70,18 +61,18 @@ std::optional<Reply> Mail::Handle(Command command) const {
     return Refuse(std::move(command), "no such mail account", "no_account");
   }
   command.action.params.Set("account", *account);
-  if (capability == "query.mail") return Logged(Read(std::move(command)));
-  if (capability == "mail.search") return Logged(Search(std::move(command)));
-  if (capability == "mail.ask") return Logged(Answer(std::move(command)));
-  return Logged(Write(std::move(command)));
+  if (capability == "query.mail") return Read(std::move(command));
+  if (capability == "mail.search") return Search(std::move(command));
+  if (capability == "mail.ask") return Answer(std::move(command));
+  return Write(std::move(command));
 }
 
 std::optional<Reply> Mail::CarryOut(Command command) const {
   const std::string& capability = command.intent.capability;
-  if (Contains(kWriting, capability)) return Logged(Send(std::move(command)));
-  if (capability == "mail.ask") return Logged(Deepen(std::move(command)));
+  if (Contains(kWriting, capability)) return Send(std::move(command));
+  if (capability == "mail.ask") return Deepen(std::move(command));
   const auto offered = capability == "query.mail" ? command.action.params.As<mail::Item>("mail") : std::nullopt;
-  return offered ? std::optional(Logged(ReadWhole(std::move(command), *offered))) : std::nullopt;
+  return offered ? std::optional(ReadWhole(std::move(command), *offered)) : std::nullopt;
 }
 
 bool Mail::ReadsBack(const Command& message) const { return AsMail(message).has_value(); }

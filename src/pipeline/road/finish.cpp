@@ -124,6 +124,15 @@ std::string Spoken(const Parts& parts, const core::Request& request, const Reply
 }
 
 void Keep(const Parts& parts, const Context& ctx, int place, Reply& reply) {
+  const core::Action& action = reply.action;
+  if (action.status == core::status::kError) {
+    const core::Request& failed = *ctx.Get<core::Request>();
+    log::Warn("action failed", {{"request", failed.id},
+                                {"device", failed.device},
+                                {"capability", action.capability},
+                                {"retry", action.retry},
+                                {"err", action.reason}});
+  }
   if (reply.action.status != core::status::kInbox || !parts.inbox) return;
   core::Request request = *ctx.Get<core::Request>();
   request.text = AllSaid(ctx);

@@ -29,7 +29,8 @@ void Close(Reply& reply);
 // What a reply says, in its own words or else in those of the language, with its question at the end.
 std::string Spoken(const Parts& parts, const core::Request& request, const Reply& reply);
 
-// Keeps what ended in the inbox for the user to look at. What cannot be kept has failed, and the reply says so.
+// Keeps what ended in the inbox for the user to look at. What cannot be kept has failed, and the reply says so. What
+// failed stands in the log.
 void Keep(const Parts& parts, const Context& ctx, int place, Reply& reply);
 
 // Tells everybody who listens that a card is new or has changed. Of several events with one id only the first counts.
