@@ -9,7 +9,8 @@ export CCACHE_PCH_EXTSUM := 1
 export CCACHE_SLOPPINESS := pch_defines,time_macros
 
 # For whoever comes for the first time: kesp with the example devices, for this machine alone.
-SERVE = KESP_DATA_DIR=$${KESP_DATA_DIR:-build/data} build/release/kesp serve -insecure-example-tokens
+SERVE = echo "http://localhost:8740/ui is kesp's page, with the token change-me-token-of-the-browser. Ctrl-C ends it." && \
+	KESP_DATA_DIR=$${KESP_DATA_DIR:-build/data} build/release/kesp serve -insecure-example-tokens
 
 SUDO := $(if $(filter 0,$(shell id -u)),,sudo)
 REVISION := $(shell git rev-parse --short=7 HEAD 2>/dev/null)
@@ -71,7 +72,12 @@ build/node_modules/$(CLIENT_KEYS): | test-packages
 packages test-packages:
 	@missing=$$(comm -23 <(sed '$(if $(filter packages,$@),/# for tests:/d;) s/ *#.*//; /^$$/d' packages.txt | sort) \
 	    <(dpkg-query -W -f '$${db:Status-Status} $${Package}\n' | sed -n 's/^installed //p' | sort)); \
-	  if [ -n "$$missing" ]; then \
+	  [ -z "$$missing" ] || { \
+	    echo "installing" $$missing; \
 	    $(SUDO) apt-get update -qq && \
 	    $(SUDO) env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $$missing; \
-	  fi
+	  } || { \
+	    printf '%s\n' "The packages are not installed, for the reason above. Without sudo, let root run this, and start again:" \
+	      "  apt-get update && apt-get install --no-install-recommends $$(echo $$missing)"; \
+	    exit 1; \
+	  } >&2

@@ -164,6 +164,10 @@ TEST(Page, TakesTypedAndSpokenSentences) {
   EXPECT_THAT(browser.Await("#talked", "gespeichert"), HasSubstr("Notiz: <b>Brot</b>"));
   EXPECT_THAT(mouth.spoken.Pop(patience).value_or("nothing"), StartsWith("Notiz gespeichert"));
 
+  // Its first answer stands, so nothing new appears among what was said.
+  browser.Type("Notiz: <b>Brot</b>\n");
+  browser.Await("#state", "eben schon gesagt");
+
   browser.Press(' ');
   browser.Await("#state", "Ich höre zu");
   browser.Run("return new Promise(done => setTimeout(done, 500));");

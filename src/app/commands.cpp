@@ -94,6 +94,7 @@ int Main(Arguments arguments) {
     if (!arguments.empty() && arguments.front() == word) return Finish(run(arguments.subspan(1)));
   }
   ShowUsage();
+  if (!arguments.empty()) std::fputs(Format("\nno such command: {}\n", arguments.front()).c_str(), stderr);
   return 2;
 }
 

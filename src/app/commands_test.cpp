@@ -37,6 +37,7 @@ TEST(Commands, HelpIsNoMistakeButAnUnknownWordIs) {
     EXPECT_EQ(outcome.status, status) << (arguments.empty() ? "no word" : arguments.front());
     EXPECT_TRUE(outcome.err.starts_with("usage:\n"));
     EXPECT_EQ(outcome.out, "");
+    EXPECT_EQ(outcome.err.contains("\nno such command: "), status == 2 && !arguments.empty());
   }
 }
 

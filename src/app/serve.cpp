@@ -1,6 +1,7 @@
 #include <signal.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -99,6 +100,28 @@ Result<std::string> CertificateFolder(const std::string& chosen, const std::stri
   return Error("tls: no -tls-dir, KESP_DATA_DIR or user config directory");
 }
 
+// Whoever sets kesp up would search for why it keeps things from some devices.
+void TellOfSpeakers(const api::Devices& devices, const people::Directory& people) {
+  for (const auto& [token, device] : devices) {
+    const std::string& speaker = device.speaker;
+    if (!speaker.empty() && people.Get(speaker) == nullptr) {
+      log::Warn("the device's speaker is not in the directory", {{"device", device.name}, {"speaker", speaker}});
+    } else if (speaker.empty() && !device.trust_origin && !device.room_public) {
+      log::Info("the device has no speaker: no mails, messages and calls there", {{"device", device.name}});
+    }
+  }
+}
+
+// Takes an address, which an earlier kesp often has still, and gives its port.
+Result<uint16_t> Listen(http::Server& server, const std::string& address,
+                        const std::optional<http::Certificate>& certificate = {}) {
+  Result<uint16_t> port = server.Listen(address, certificate);
+  const auto* failure = port ? nullptr : port.error().As<file::Failure>();
+  if (failure == nullptr || failure->code != EADDRINUSE) return port;
+  return Error::Because(port.error().text() + "; is kesp running already? Another port is chosen with -addr",
+                        {port.error()});
+}
+
 // The address with the port that was really taken, where it left that open.
 std::string Taken(std::string_view address, uint16_t port) {
   return Format("{}:{}", address.substr(0, address.rfind(':')), port);
@@ -108,7 +131,7 @@ Result<> ListenTls(http::Server& server, const Settings& settings, const std::st
   if (settings.tls_address.empty()) return {};
   const std::string folder = TRY(CertificateFolder(settings.tls_folder, data_folder));
   const http::Certificate certificate = TRY(Wrap("tls", http::OwnCertificate(folder, "kesp")));
-  const uint16_t port = TRY(Wrap("https", server.Listen(settings.tls_address, certificate)));
+  const uint16_t port = TRY(Wrap("https", Listen(server, settings.tls_address, certificate)));
   log::Info("https (self-signed) listening", {{"addr", Taken(settings.tls_address, port)}, {"cert_dir", folder}});
   return {};
 }
@@ -134,7 +157,7 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, const
   });
 
   TRY(ListenTls(server, settings, app.options.data_dir));
-  const uint16_t port = TRY(server.Listen(settings.address));
+  const uint16_t port = TRY(Listen(server, settings.address));
   wire::Start(app);  // not before devices can hear what rings: it counts as told
   if (app.home != nullptr) log::Info("home assistant connected", {{"loaded", app.home->cache.Get() != nullptr}});
   if (app.stores.journal->Delivers("reminder.create")) {
@@ -192,6 +215,7 @@ Result<> Serve(Arguments arguments) {
 
   const StopSignals stop;
   std::unique_ptr<wire::Application> app = TRY(wire::Build(std::move(options)));
+  TellOfSpeakers(devices, app->directory);
   if (!app->stores.folder) log::Warn("nothing is kept: KESP_DATA_DIR names no folder");
   Result<> outcome = ServeDevices(*app, devices, on_bus, std::move(proxies), settings, stop);
   return End(std::move(app), std::move(outcome));

@@ -35,6 +35,21 @@ TEST(Serve, OffersTheExamplesToThisMachineAlone) {
   ServerForTests second({"-insecure-example-tokens", "-addr", local.Address()});
   EXPECT_FALSE(second.Start());
   EXPECT_EQ(second.End(0), 1);
+  EXPECT_THAT(second.Log(), HasSubstr("Address already in use; is kesp running already?"));
+}
+
+TEST(Serve, TellsWhichDevicesHearNoMails) {
+  const TempFolder folder;
+  ASSERT_TRUE(
+      file::Replace(folder.Path("devices.json"),
+                    api::WriteDevices({{api::NewToken(), {.name = "mine", .mode = "interactive", .speaker = "alex"}},
+                                       {api::NewToken(), {.name = "typo", .mode = "interactive", .speaker = "alec"}},
+                                       {api::NewToken(), {.name = "new", .mode = "interactive"}}})));
+  ServerForTests server({"-addr", "127.0.0.1:0", "-devices", folder.Path("devices.json")});
+  ASSERT_TRUE(server.Start()) << server.Log();
+  EXPECT_THAT(server.Log(), HasSubstr("\"the device has no speaker: no mails, messages and calls there\" device=new"));
+  EXPECT_THAT(server.Log(), HasSubstr("\"the device's speaker is not in the directory\" device=typo speaker=alec"));
+  EXPECT_THAT(server.Log(), testing::Not(HasSubstr("device=mine")));
 }
 
 TEST(Serve, KeepsWhatItHasAnsweredWhenItIsKilled) {

@@ -404,6 +404,7 @@ TEST(HttpServer, SaysWhyItCannotListen) {
   const std::string missing = certificate.files.chain + ".old";
   EXPECT_EQ(served.server.Listen(taken).error().text(), "listen " + taken + ": Address already in use");
   EXPECT_THAT(served.server.Listen("127.0.0.1").error().text(), HasSubstr("no port"));
+  EXPECT_THAT(served.server.Listen("127.0.0.1:65536").error().text(), HasSubstr("no such port"));
   EXPECT_THAT(served.server.Listen(":0", Certificate{missing, certificate.files.key}).error().text(),
               HasSubstr(missing));
   EXPECT_THAT(served.server.Listen(":0", Certificate{certificate.files.chain, missing}).error().text(),

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <charconv>
 #include <climits>
 #include <new>
 #include <system_error>
@@ -100,6 +101,9 @@ Result<file::Handle> Bind(const addrinfo& place, const std::string& address) {
 Result<file::Handle> ListenAt(const std::string& address) {
   const std::optional<Place> place = ParsePlace(address);
   if (!place) return Error("listen " + address + ": no port");
+  uint16_t port = 0;
+  const auto read = std::from_chars(place->port.data(), place->port.data() + place->port.size(), port);
+  if (read.ec == std::errc::result_out_of_range) return Error("listen " + address + ": no such port");
   std::vector<std::pair<std::string, int>> hosts = {{place->host, AF_INET},  // "localhost" is 127.0.0.1
                                                     {place->host, AF_INET6}};
   if (place->host.empty()) hosts = {{"::", AF_INET6}, {"0.0.0.0", AF_INET}};  // the first takes IPv4 as well
