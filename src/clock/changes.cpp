@@ -145,7 +145,7 @@ Change Skip(core::Window days) {
 
 bool FollowClock(Item& item, Duration by) {
   const bool is_ringing = item.state == state::kRinging;
-  if (!is_ringing && (IsAlarm(item) || item.state != state::kRunning)) return false;
+  if (!is_ringing && (!IsTimer(item) || item.state != state::kRunning)) return false;
   Time& due = is_ringing ? item.next_ring : item.end;
   due = due + by;
   return true;
