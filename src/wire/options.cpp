@@ -1,6 +1,5 @@
 #include "wire/options.h"
 
-#include <charconv>
 #include <limits>
 #include <string_view>
 #include <variant>
@@ -8,6 +7,7 @@
 #include "base/environment.h"
 #include "base/file.h"
 #include "base/log.h"
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::wire {
@@ -133,10 +133,8 @@ constexpr Setting kSettings[] = {
 
 // The number that the value gives. When it gives none, a warning tells what stands in for it.
 int64_t ReadNumber(std::string_view variable, std::string_view value, const Number& form) {
-  int64_t number = 0;
-  const auto [end, error] = std::from_chars(value.begin(), value.end(), number);
-  const bool fits = form.smallest <= number && number <= form.largest;
-  if (error == std::errc() && end == value.end() && fits) return number;
+  const std::optional<int64_t> number = ParseNumber<int64_t>(value);
+  if (number && form.smallest <= *number && *number <= form.largest) return *number;
   const bool open = form.largest == Number().largest;
   const std::string range =
       open ? Format("a whole number from {}", form.smallest) : Format("{} to {}", form.smallest, form.largest);

@@ -1,5 +1,6 @@
 #include "home/assistant/config.h"
 
+#include "base/environment.h"
 #include "base/file.h"
 #include "base/http/client.h"
 #include "base/json_fields.h"
@@ -33,8 +34,7 @@ Result<Config> Config::Load(const std::string& path) {
 
 Result<std::string> Config::Token() const {
   if (token_file.empty()) return Error("homeassistant: token_file missing");
-  const std::string token = TRY(Wrap("homeassistant token", file::Read(token_file)));
-  return std::string(text::Trim(token));
+  return Wrap("homeassistant token", Secret(token_file, ""));
 }
 
 Duration Config::RefreshEvery() const {
