@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/http/client.h"
+#include "base/http/url.h"
 #include "base/json_fields.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -83,13 +84,10 @@ class BusTransport final : public Transport {
 
 // The last message among what an agent's server put out: before it may stand what the agent thought and looked up.
 std::string LastMessage(const json::Value& response) {
-  const json::Array* const output = response["output"].List();
-  if (output == nullptr) return "";
-  for (const json::Value& item : std::views::reverse(*output)) {
-    const json::Array* const parts = item["content"].List();
-    if (item["type"].TextOrEmpty() != "message" || parts == nullptr) continue;
+  for (const json::Value& item : std::views::reverse(response["output"].ListOrEmpty())) {
+    if (item["type"].TextOrEmpty() != "message") continue;
     std::string said;
-    for (const json::Value& part : *parts) {
+    for (const json::Value& part : item["content"].ListOrEmpty()) {
       const std::string& type = part["type"].TextOrEmpty();
       if (type == "output_text" || type == "text") said += part["text"].TextOrEmpty();
     }
@@ -100,19 +98,18 @@ std::string LastMessage(const json::Value& response) {
 
 class HttpTransport final : public Transport {
  public:
-  explicit HttpTransport(Server server) : server_(std::move(server)) {
-    while (server_.url.ends_with('/')) server_.url.pop_back();
-  }
+  explicit HttpTransport(Server server) : server_(std::move(server)) {}
 
   Result<std::string> Ask(const Context& ctx, const Turn& turn) const override {
     const std::string& name = server_.name;
     const Result<http::Response> answer = client_.Fetch(ctx, RequestFor(turn));
     if (!answer) return Explain(answer.error());
     const http::Response& response = *answer;
-    if (response.status < 200 || response.status >= 300) {
+    if (!response.IsSuccess()) {
       // Pages like this one are for whoever looks after the server, not for the ears of whoever asked.
-      const std::string page = text::Truncate(Hide(text::OneLine(response.body)), kLongestComplaint);
-      log::Warn("agent refused", {{"agent", name}, {"status", response.status}, {"body", page}});
+      const std::string page = text::Without(text::OneLine(response.body), server_.key);
+      log::Warn("agent refused",
+                {{"agent", name}, {"status", response.status}, {"body", text::Truncate(page, kLongestComplaint)}});
       const Error refused(Format("{}: HTTP {}", name, response.status));
       return response.status == kGatewayTimeout ? Lost(refused) : refused;
     }
@@ -137,23 +134,16 @@ class HttpTransport final : public Transport {
                          {"store", true},
                          {"instructions", turn.instructions}};
     if (!turn.model.empty()) body.Set("model", turn.model);
-    http::Request request = {
-        .method = "POST",
-        .url = server_.url + "/v1/responses",
-        .headers = {{"Content-Type", "application/json"}, {"Authorization", "Bearer " + server_.key}},
-        .body = json::Write(body),
-        .once = true};  // it may be about a message to somebody
+    http::Request request = http::PostJson(http::WithoutSlash(server_.url) + "/v1/responses", json::Write(body));
+    http::Authorize(request, server_.key);
+    request.once = true;  // it may be about a message to somebody
     if (!server_.conversation_header.empty()) {
       request.headers.push_back({server_.conversation_header, turn.conversation});
     }
     return request;
   }
 
-  std::string Hide(const std::string& text) const {
-    return server_.key.empty() ? text : text::Without(text, server_.key);
-  }
-
-  Server server_;
+  const Server server_;
   const http::Client client_{{.limit = {}, .cap = kLongestAnswer}};  // the context alone limits an agent's work
 };
 

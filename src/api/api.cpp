@@ -114,7 +114,7 @@ void Api::Serve(const Context& ctx, http::Incoming& request, http::Reply& reply)
   log::Info("http", {{"method", text::First(request.method, kShown)},
                      {"path", text::First(path, kShown)},
                      {"status", reply.status},
-                     {"ms", MillisecondsSince(start)},
+                     {"ms", Milliseconds(Monotonic::now() - start)},
                      {"ua", text::First(agent.substr(0, agent.find(' ')), kShown)},
                      {"test", components_.test}});
 }

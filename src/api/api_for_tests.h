@@ -59,7 +59,7 @@ class ApiForTests final {
   // The request as this device sends it, to a path in place of a whole URL. It has no token when the name is empty.
   http::Response Call(std::string_view device, http::Request request) const {
     request.url = Url(request.url);
-    if (!device.empty()) request.headers.push_back({"Authorization", "Bearer " + std::string(device)});
+    http::Authorize(request, device);
     Result<http::Response> response = client_.Fetch({}, std::move(request));
     return response ? *std::move(response) : http::Response{.status = 0, .body = response.error().text()};
   }

@@ -1,6 +1,5 @@
 #include "api/bus_input.h"
 
-#include <algorithm>
 #include <chrono>
 #include <utility>
 

@@ -1,8 +1,6 @@
 #include "api/call.h"
 
-#include <charconv>
-#include <chrono>
-
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::api {
@@ -19,11 +17,8 @@ bool WantsText(const http::Incoming& request) {
 }
 
 int NumberOf(const http::Incoming& request, std::string_view parameter, int most, int usual) {
-  const std::string_view text = request.Query(parameter);
-  int number = 0;
-  const auto read = std::from_chars(text.begin(), text.end(), number);
-  const bool is_number = read.ec == std::errc() && read.ptr == text.end();
-  return is_number && number > 0 && number <= most ? number : usual;
+  const int number = ParseNumber<int>(request.Query(parameter)).value_or(0);
+  return number > 0 && number <= most ? number : usual;
 }
 
 std::string_view BearerToken(const http::Incoming& request) {
@@ -41,10 +36,6 @@ void SetJson(http::Reply& reply, const json::Value& value) {
 void SetError(http::Reply& reply, int status, std::string_view text) {
   reply.status = status;
   SetJson(reply, json::Object{{"error", text}});
-}
-
-int64_t MillisecondsSince(Monotonic::time_point start) {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(Monotonic::now() - start).count();
 }
 
 void AddSecurityHeaders(http::Reply& reply) {

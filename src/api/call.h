@@ -1,7 +1,6 @@
 // One call of a device to the API, and how it is answered.
 #pragma once
 
-#include <cstdint>
 #include <semaphore>
 #include <string>
 #include <string_view>
@@ -73,9 +72,6 @@ std::string_view BearerToken(const http::Incoming& request);
 // For replies that are no handler's.
 void SetJson(http::Reply& reply, const json::Value& value);
 void SetError(http::Reply& reply, int status, std::string_view text);
-
-// Whole ones, for the log and for devices.
-int64_t MillisecondsSince(Monotonic::time_point start);
 
 // What keeps browsers from misusing a reply.
 void AddSecurityHeaders(http::Reply& reply);

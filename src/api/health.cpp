@@ -1,7 +1,5 @@
 #include "api/health.h"
 
-#include <algorithm>
-
 #include "base/http/client.h"
 #include "base/text.h"
 #include "base/version.h"

@@ -20,7 +20,7 @@ class Guarded final {
 
   http::Response Get(std::string_view path, std::string_view token = "", std::string_view client = "") const {
     http::Request request = {.url = Format("http://127.0.0.1:{}{}", *port_, path)};
-    if (!token.empty()) request.headers.push_back({"Authorization", "Bearer " + std::string(token)});
+    http::Authorize(request, token);
     if (!client.empty()) request.headers.push_back({"X-Forwarded-For", std::string(client)});
     return http::Client().Fetch({}, request).value_or(http::Response{.status = 0});
   }

@@ -51,7 +51,7 @@ Answer SendPhrase(const Call& call, const voice::Speech& speech, Monotonic::time
                       {"chars", text::CountCharacters(speech.text)},
                       {"cache", "hit"},
                       {"bytes", phrase.sound.size()},
-                      {"total_ms", MillisecondsSince(start)}});
+                      {"total_ms", Milliseconds(Monotonic::now() - start)}});
   http::Headers& headers = call.reply.headers;
   headers.insert(headers.end(), {{"Content-Type", std::move(phrase.type)}, {kCache, "hit"}, {kFirst, "0"}});
   call.reply.body = std::move(phrase.sound);
@@ -84,7 +84,7 @@ Sent SendPieces(const Call& call, voice::Audio& audio) {
 }
 
 Answer SendSound(const Call& call, const voice::Speech& speech, Monotonic::time_point start, voice::Audio audio) {
-  const int64_t first = MillisecondsSince(start);
+  const int64_t first = Milliseconds(Monotonic::now() - start);
   voice::PhraseCache* const phrases = call.components.phrases;
   const bool may_keep = phrases != nullptr && voice::PhraseCache::Takes(audio.voice, speech.text);
   const char* const cache = may_keep ? "miss" : "off";
@@ -95,7 +95,7 @@ Answer SendSound(const Call& call, const voice::Speech& speech, Monotonic::time_
                                  {kCache, cache},
                                  {"Trailer", kTotal}});
   Sent sent = SendPieces(call, audio);
-  const int64_t total = MillisecondsSince(start);
+  const int64_t total = Milliseconds(Monotonic::now() - start);
   call.reply.trailers.push_back({kTotal, std::to_string(total)});
   if (may_keep && sent.is_whole) {
     const Result<> kept = phrases->Put(audio.voice, speech.text, {audio.type, std::move(sent.sound)});

@@ -104,7 +104,7 @@ Answer SpeechToText(const Call& call) {
   Result<std::string> body = call.request.ReadAll();
   if (!body && body.error().Is<http::BodyTooLarge>()) return Refuse(413, "recording too large");
   if (!body) return Refuse(400, "could not read the audio");
-  const int64_t upload = MillisecondsSince(start);
+  const int64_t upload = Milliseconds(Monotonic::now() - start);
   Sound sound = TRY(ReadSound(Find(call.request.headers, "Content-Type"), *std::move(body)));
   const size_t size = sound.file.content.size();
 
@@ -121,7 +121,7 @@ Answer SpeechToText(const Call& call) {
 
   const Monotonic::time_point asked = Monotonic::now();
   Result<voice::Transcript> heard = Transcribe(call, std::move(sound.file), wanted);
-  const int64_t milliseconds = MillisecondsSince(asked);
+  const int64_t milliseconds = Milliseconds(Monotonic::now() - asked);
   if (!heard) {
     log::Warn("transcription failed", {{"device", call.device.name}, {"err", heard.error()}});
     return Refuse(502, "transcription failed");

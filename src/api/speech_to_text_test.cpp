@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <mutex>
-
 #include "api/api_for_tests.h"
 #include "api/audio.h"
 #include "base/log.h"

@@ -169,7 +169,7 @@ Result<> RunAll(Tasks& tasks, std::span<const Set> sets, std::vector<Candidate> 
       .at = SystemNow(),
       .repeat = settings.repeat,
       .concurrency = settings.concurrency,
-      .timeout_ms = std::chrono::duration_cast<std::chrono::milliseconds>(settings.timeout).count(),
+      .timeout_ms = Milliseconds(settings.timeout),
       .translator = !candidates.front().theatre.translators.empty(),
   };
   std::ranges::transform(sets, std::back_inserter(evaluation.sets), eval::InfoOf);

@@ -1,10 +1,9 @@
 #include "app/flags.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cmath>
 #include <optional>
 
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::app {
@@ -27,12 +26,11 @@ std::optional<Given> AsFlag(std::string_view word) {
   return given;
 }
 
-// The number that the whole text is.
 template <class Number>
 bool Read(std::string_view text, Number& number) {
-  const char* const end = text.data() + text.size();
-  const auto [rest, error] = std::from_chars(text.data(), end, number);
-  return error == std::errc() && rest == end;
+  const std::optional<Number> read = ParseNumber<Number>(text);
+  number = read.value_or(number);
+  return read.has_value();
 }
 
 // Gives the flag the value. Where it cannot take it, says what it takes.
@@ -53,9 +51,7 @@ std::string_view Set(bool* flag, std::string_view value) {
 
 std::string_view Set(int64_t* number, std::string_view value) { return Read(value, *number) ? "" : "a whole number"; }
 
-std::string_view Set(double* number, std::string_view value) {
-  return Read(value, *number) && std::isfinite(*number) ? "" : "a number";
-}
+std::string_view Set(double* number, std::string_view value) { return Read(value, *number) ? "" : "a number"; }
 
 std::string_view Set(Duration* span, std::string_view value) {
   const Result<Duration> read = ParseDuration(value);

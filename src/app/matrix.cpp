@@ -11,7 +11,6 @@
 #include "app/commands.h"
 #include "app/interrupt.h"
 #include "app/matrix_devices.h"
-#include "base/contains.h"
 #include "base/environment.h"
 #include "base/file.h"
 #include "base/http/client.h"

@@ -59,7 +59,7 @@ class ServerForTests final {
   // What the device with this token is answered.
   http::Response Call(std::string_view token, http::Request request) const {
     request.url = "http://" + Address() + request.url;
-    request.headers.push_back({"Authorization", "Bearer " + std::string(token)});
+    http::Authorize(request, token);
     Result<http::Response> response = client_.Fetch({}, std::move(request));
     return response ? *std::move(response) : http::Response{.status = 0, .body = response.error().text()};
   }

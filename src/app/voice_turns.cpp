@@ -7,6 +7,7 @@
 #include "app/print.h"
 #include "base/environment.h"
 #include "base/file.h"
+#include "base/http/url.h"
 #include "base/text.h"
 #include "eval/voice_turn.h"
 
@@ -30,13 +31,11 @@ std::string Row(std::string_view run, const std::vector<std::string>& times, std
                 times[4]);
 }
 
-std::string Milliseconds(Duration span) {
-  return Format("{} ms", std::chrono::duration_cast<std::chrono::milliseconds>(span).count());
-}
+std::string Cell(Duration span) { return Format("{} ms", Milliseconds(span)); }
 
 std::vector<std::string> TimesOf(const VoiceTurn& turn) {
   std::vector<std::string> times;
-  for (const auto time : kTimes) times.push_back(Milliseconds(time(turn)));
+  for (const auto time : kTimes) times.push_back(Cell(time(turn)));
   return times;
 }
 
@@ -46,7 +45,7 @@ std::vector<std::string> Medians(const std::vector<VoiceTurn>& turns) {
     std::vector<Duration> all;
     std::ranges::transform(turns, std::back_inserter(all), time);
     std::ranges::nth_element(all, all.begin() + all.size() / 2);
-    medians.push_back(Milliseconds(all[all.size() / 2]));
+    medians.push_back(Cell(all[all.size() / 2]));
   }
   return medians;
 }
@@ -96,7 +95,7 @@ Result<> TimeVoice(Arguments arguments) {
   if (token.empty()) return Error("no token: -token-file or KESP_TOKEN (never on the command line)");
   options.token = std::move(token);
   TRY(Record(recording, options));
-  while (options.url.ends_with('/')) options.url.pop_back();
+  options.url = http::WithoutSlash(std::move(options.url));
   if (!real) options.url += "/test";
 
   const voice::PcmFormat& format = options.recorded;

@@ -31,8 +31,8 @@ class DialogueForTests final {
       posix_spawn_file_actions_adddup2(&files, ends[1], stream);
     }
     settings.emplace_back("PATH=/usr/bin:/bin");
-    const int error =
-        ::posix_spawnp(&process_, command[0].c_str(), &files, nullptr, Words(command).data(), Words(settings).data());
+    const int error = ::posix_spawnp(&process_, command[0].c_str(), &files, nullptr, process::Words(command).data(),
+                                     process::Words(settings).data());
     posix_spawn_file_actions_destroy(&files);
     ::close(ends[1]);
     stream_.reset(::fdopen(ends[0], "r"));

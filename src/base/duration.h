@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -23,5 +24,10 @@ Result<Duration> ParseDuration(std::string_view text);
 
 // The shortest text of this form: "1h30m0s", "1.5s", "20ms", "0s".
 std::string ToText(Duration span);
+
+// Whole ones, as programs tell each other of them.
+constexpr int64_t Milliseconds(Duration span) {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(span).count();
+}
 
 }  // namespace kesp

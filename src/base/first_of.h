@@ -1,7 +1,6 @@
 // Several services that can do the same: the next one steps in when the first is slow or fails.
 #pragma once
 
-#include <algorithm>
 #include <expected>
 #include <functional>
 #include <optional>

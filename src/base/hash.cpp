@@ -9,6 +9,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "base/text.h"
+
 namespace kesp {
 namespace {
 
@@ -69,7 +71,7 @@ std::string Base64Url(std::string_view bytes) {
 }
 
 std::optional<std::string> FromBase64(std::string_view text) {
-  text = text.substr(0, text.find_last_not_of('=') + 1);
+  text = text::TrimEnd(text, "=");
   if (text.size() % 4 == 1) return std::nullopt;
   std::string bytes;
   bytes.reserve(text.size() / 4 * 3 + 2);

@@ -51,11 +51,19 @@ const std::string& Value::TextOrEmpty() const {
   return text != nullptr ? *text : *empty;
 }
 
-const Value& Value::operator[](std::string_view key) const {
-  static const json::Object* const none = new json::Object;
-  const json::Object* object = Object();
-  return (object != nullptr ? *object : *none)[key];
+const Array& Value::ListOrEmpty() const {
+  static const Array* const empty = new Array;
+  const Array* list = List();
+  return list != nullptr ? *list : *empty;
 }
+
+const json::Object& Value::ObjectOrEmpty() const {
+  static const json::Object* const empty = new json::Object;
+  const json::Object* object = Object();
+  return object != nullptr ? *object : *empty;
+}
+
+const Value& Value::operator[](std::string_view key) const { return ObjectOrEmpty()[key]; }
 
 // Records and values meet in their text, so that both ways keep the same rules.
 Value RecordToValue(const Table& table, const void* record) {

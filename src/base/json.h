@@ -87,8 +87,10 @@ class Value final {
   const Array* List() const { return std::get_if<Array>(&value_); }
   const json::Object* Object() const { return std::get_if<json::Object>(&value_); }
 
-  // The text, or an empty one when the content is of another kind.
+  // The content, or an empty one when it is of another kind.
   const std::string& TextOrEmpty() const;
+  const Array& ListOrEmpty() const;
+  const json::Object& ObjectOrEmpty() const;
 
   // The member of this key; the null value when this is no object or has none.
   const Value& operator[](std::string_view key) const;

@@ -32,7 +32,7 @@ class Kept final {
     }
     const Result<std::string> aside = file::SetAside(path_);
     log::Warn(Format("{} cannot be read and begins anew", what),
-              {{"err", record.error()}, {"kept as", aside ? *aside : aside.error().text()}});
+              {{"err", record.error()}, {"kept_as", aside ? *aside : aside.error().text()}});
   }
 
   // What `look` finds in the record.

@@ -66,12 +66,7 @@ class Child final {
 };
 
 Result<pid_t> Start(std::vector<std::string> command, const file::Handle& input, const file::Handle& output) {
-  std::vector<char*> words;
-  for (std::string& word : command) words.push_back(word.data());
-  words.push_back(nullptr);
-  std::string language = "LC_ALL=C.UTF-8";
-  char* const environment[] = {language.data(), nullptr};
-
+  std::vector<std::string> environment = {"LC_ALL=C.UTF-8"};
   posix_spawn_file_actions_t files;
   ::posix_spawn_file_actions_init(&files);
   ::posix_spawn_file_actions_adddup2(&files, input.get(), STDIN_FILENO);
@@ -82,7 +77,8 @@ Result<pid_t> Start(std::vector<std::string> command, const file::Handle& input,
   ::posix_spawnattr_init(&attributes);
   ::posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);
   pid_t id = 0;
-  const int code = ::posix_spawnp(&id, words[0], &files, &attributes, words.data(), environment);
+  const int code =
+      ::posix_spawnp(&id, command[0].c_str(), &files, &attributes, Words(command).data(), Words(environment).data());
   ::posix_spawnattr_destroy(&attributes);
   ::posix_spawn_file_actions_destroy(&files);
   errno = code;
@@ -91,6 +87,13 @@ Result<pid_t> Start(std::vector<std::string> command, const file::Handle& input,
 }
 
 }  // namespace
+
+std::vector<char*> Words(std::vector<std::string>& texts) {
+  std::vector<char*> words;
+  for (std::string& text : texts) words.push_back(text.data());
+  words.push_back(nullptr);
+  return words;
+}
 
 Result<std::string> Run(const Context& ctx, const std::vector<std::string>& command, const std::string& input,
                         const Limits& limits) {

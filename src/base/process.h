@@ -12,6 +12,9 @@
 
 namespace kesp::process {
 
+// The texts as a new program takes its arguments and settings; they outlive it.
+std::vector<char*> Words(std::vector<std::string>& texts);
+
 struct Limits {
   Duration time;       // after which the program is killed
   int64_t memory = 0;  // bytes that it may ask for

@@ -16,17 +16,10 @@
 #include <vector>
 
 #include "base/file.h"
+#include "base/process.h"
 #include "base/temp_folder_for_tests.h"
 
 namespace kesp {
-
-// The texts as a new program takes its arguments and settings; they outlive it.
-inline std::vector<char*> Words(std::vector<std::string>& texts) {
-  std::vector<char*> words;
-  for (std::string& text : texts) words.push_back(text.data());
-  words.push_back(nullptr);
-  return words;
-}
 
 class ProcessForTests final {
  public:
@@ -48,8 +41,8 @@ class ProcessForTests final {
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_addopen(&files, STDERR_FILENO, log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-    const int error =
-        posix_spawn(&process_, program_.c_str(), &files, nullptr, Words(arguments_).data(), Words(settings_).data());
+    const int error = posix_spawn(&process_, program_.c_str(), &files, nullptr, process::Words(arguments_).data(),
+                                  process::Words(settings_).data());
     posix_spawn_file_actions_destroy(&files);
     if (error != 0) std::abort();
     while (!Log().contains(ready)) {

@@ -187,6 +187,13 @@ std::string Capitalized(std::string_view text) {
   return capitalized.append(text);
 }
 
+bool IsNumber(std::string_view text) { return text.find_first_not_of("0123456789") == std::string_view::npos; }
+
+bool IsCapitalized(std::string_view text) {
+  const char32_t first = text.empty() ? U' ' : Next(text);
+  return Lower(first) != first;
+}
+
 bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   while (!a.empty() && !b.empty()) {
     const char32_t left = Next(a);
@@ -205,6 +212,37 @@ std::string_view Trim(std::string_view text) {
     text.remove_suffix(length);
   }
   return text;
+}
+
+std::string_view Trim(std::string_view text, std::string_view characters) {
+  const auto begins = [&](std::string_view rest) {
+    Next(rest);
+    return characters.contains(text.substr(0, text.size() - rest.size()));
+  };
+  while (!text.empty() && begins(text)) Next(text);
+  return TrimEnd(text, characters);
+}
+
+std::string_view TrimEnd(std::string_view text, std::string_view characters) {
+  while (!text.empty()) {
+    const std::string_view last = LastCharacter(text);
+    if (!characters.contains(last)) break;
+    text.remove_suffix(last.size());
+  }
+  return text;
+}
+
+std::string_view Bare(std::string_view text) {
+  size_t start = text.size();
+  size_t end = 0;
+  for (std::string_view rest = text; !rest.empty();) {
+    const size_t place = text.size() - rest.size();
+    const char32_t character = Next(rest);
+    if (!IsLetter(character) && !IsDigit(character)) continue;
+    start = std::min(start, place);
+    end = text.size() - rest.size();
+  }
+  return start < end ? text.substr(start, end - start) : "";
 }
 
 std::vector<std::string_view> Words(std::string_view text) {

@@ -54,8 +54,21 @@ std::string Capitalized(std::string_view text);
 // Equal by simple case folding.
 bool EqualIgnoringCase(std::string_view a, std::string_view b);
 
+// Whether nothing but the digits 0 to 9 stands in it.
+bool IsNumber(std::string_view text);
+
+// Whether it begins with a capital letter.
+bool IsCapitalized(std::string_view text);
+
 // Without the white space at both ends.
 std::string_view Trim(std::string_view text);
+
+// Without these characters at both ends; the second one, at the end alone.
+std::string_view Trim(std::string_view text, std::string_view characters);
+std::string_view TrimEnd(std::string_view text, std::string_view characters);
+
+// From its first letter or digit to its last.
+std::string_view Bare(std::string_view text);
 
 // The runs of characters between white space; never an empty one.
 std::vector<std::string_view> Words(std::string_view text);

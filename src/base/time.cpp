@@ -173,6 +173,12 @@ Result<Time> ParseRfc3339(std::string_view text) {
   return Error("invalid time " + text::Quote(text));
 }
 
+std::string ToText(const CivilDay& day) { return Format("{:04}-{:02}-{:02}", day.year(), day.month(), day.day()); }
+
+std::string ToText(const CivilMinute& minute) {
+  return Format("{} {:02}:{:02}", ToText(CivilDay(minute)), minute.hour(), minute.minute());
+}
+
 std::optional<CivilDay> ParseDay(std::string_view text) {
   const std::optional<Time> midnight = ReadTime(Format("{}T00:00:00Z", text));
   return midnight ? std::optional(CivilDay(midnight->Reading())) : std::nullopt;

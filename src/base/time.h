@@ -32,8 +32,9 @@ class Time final {
   int32_t nanos() const { return nanos_; }
   const Zone& zone() const { return zone_; }
 
-  // The same instant shown in another zone.
+  // The same instant shown in another zone; and without its fraction of a second.
   Time In(const Zone& zone) const { return Time(seconds_, nanos_, zone); }
+  Time WholeSeconds() const { return Time(seconds_, 0, zone_); }
 
   // What clocks of the zone show, and how far they are ahead of UTC.
   CivilSecond Reading() const;
@@ -60,7 +61,9 @@ class Time final {
 std::string Rfc3339(const Time& time);
 Result<Time> ParseRfc3339(std::string_view text);
 
-// Reads "2026-12-31".
+// "2026-12-31" and "2026-12-31 14:05".
+std::string ToText(const CivilDay& day);
+std::string ToText(const CivilMinute& minute);
 std::optional<CivilDay> ParseDay(std::string_view text);
 
 // A wall clock. Whoever decides by the time of day or stores it is given one, so that tests can set it.

@@ -14,6 +14,7 @@
 #include <random>
 #include <string_view>
 
+#include "base/environment.h"
 #include "base/expression.h"
 #include "base/file.h"
 #include "base/hash.h"
@@ -103,13 +104,6 @@ Result<> SetTls(const Login& login, natsOptions* settings) {
   return Check(natsOptions_LoadCATrustedCertificates(settings, login.tls_ca.c_str()));
 }
 
-Result<std::string> ReadPassword(const std::string& path) {
-  const std::string content = TRY(file::Read(path));
-  const std::string_view password = text::Trim(content);
-  if (password.empty()) return Error("empty");
-  return std::string(password);
-}
-
 Result<> SetIdentity(const Login& login, natsOptions* settings) {
   if (!login.creds.empty()) {
     TRY(Wrap("nats creds", file::Open(login.creds, O_RDONLY)));
@@ -117,7 +111,7 @@ Result<> SetIdentity(const Login& login, natsOptions* settings) {
   }
   if (login.user.empty() != login.password_file.empty()) return Error("nats: user and password file go together");
   if (login.user.empty()) return {};
-  const std::string password = TRY(Wrap("nats password file", ReadPassword(login.password_file)));
+  const std::string password = TRY(Wrap("nats password file", Secret(login.password_file, "")));
   return Wrap("nats", Check(natsOptions_SetUserInfo(settings, login.user.c_str(), password.c_str())));
 }
 

@@ -40,10 +40,6 @@ JSON_FIELDS(Written,
             Field("attendees", &Written::attendees),
             Field("customer", &Written::customer))
 
-std::string Stamp(const Time& time) { return Rfc3339(Time(time.seconds(), 0, time.zone())); }
-
-std::string DayOf(const Time& time) { return Rfc3339(time).substr(0, 10); }
-
 // The lines of an answer, without the fence of a code block.
 std::vector<std::string_view> Lines(std::string_view answer) {
   std::vector<std::string_view> lines;
@@ -117,8 +113,8 @@ Result<std::string> ReadId(std::string_view answer) {
 // "2026-04-03", or "2026-04-03 to 2026-04-06", the last day included.
 std::string DaysOf(const Draft& draft) {
   const Time end = EndOf(draft.start, draft.end, true);
-  const std::string first = DayOf(draft.start);
-  const std::string last = DayOf(end - std::chrono::seconds(1));
+  const std::string first = ToText(CivilDay(draft.start.Reading()));
+  const std::string last = ToText(CivilDay((end - std::chrono::seconds(1)).Reading()));
   return first == last ? first : Format("{} to {}", first, last);
 }
 
@@ -127,8 +123,8 @@ std::string Describe(const Draft& draft) {
   const bool has_end = !draft.all_day && draft.end > draft.start;
   const std::pair<std::string_view, std::string> lines[] = {
       {"Title", draft.title},
-      {"Start", draft.all_day ? "" : Stamp(draft.start)},
-      {"End", has_end ? Stamp(draft.end) : ""},
+      {"Start", draft.all_day ? "" : Rfc3339(draft.start.WholeSeconds())},
+      {"End", has_end ? Rfc3339(draft.end.WholeSeconds()) : ""},
       {"Date", draft.all_day ? DaysOf(draft) : ""},
       {"Location", draft.location},
       {"Repetition", draft.rrule},
@@ -150,7 +146,8 @@ Result<std::vector<core::Event>> AgentCalendar::List(const Context& ctx, const c
   const CivilSecond from = window.from.Reading();
   const std::string conversation = Format("kesp-cal-q-{:04}{:02}{:02}T{:02}{:02}", from.year(), from.month(),
                                           from.day(), from.hour(), from.minute());
-  const std::string answer = TRY(Ask(ctx, conversation, Format(kList, Stamp(window.from), Stamp(window.to))));
+  const std::string answer = TRY(
+      Ask(ctx, conversation, Format(kList, Rfc3339(window.from.WholeSeconds()), Rfc3339(window.to.WholeSeconds()))));
   std::vector<core::Event> events = TRY(ReadEvents(answer, zone_));
   for (core::Event& event : events) event.source = Name();
   return events;

@@ -1,7 +1,6 @@
 // A calendar that only an outside agent can reach. It is asked in English and answers line by line.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>

@@ -1,6 +1,5 @@
 #include "calendar/feed.h"
 
-#include <chrono>
 #include <utility>
 
 #include "base/file.h"
@@ -21,7 +20,7 @@ std::string NameOf(const std::string& url) {
 Error NoAnswer(Error error) {
   constexpr char kText[] = "ics fetch failed";
   const bool is_away = error.Is<http::ConnectionFailed>() && !error.Is<DeadlinePassed>();
-  return is_away ? Error(kText, Failure("unavailable", false)) : Error::Because(kText, {std::move(error)});
+  return is_away ? Error(kText, capability::Failure("unavailable", false)) : Error::Because(kText, {std::move(error)});
 }
 
 }  // namespace
@@ -44,7 +43,7 @@ Result<std::string> Feed::Fetch(const Context& ctx) const {
   Result<http::Reader> answer = client_.Open(ctx, {.url = options_.url});
   if (!answer) return NoAnswer(std::move(answer).error());
   if (const int status = answer->status(); status >= 400) {
-    return Error(Format("ics: HTTP {}", status), Failure(status == 401 ? "auth" : "unavailable", false, status));
+    return Error(Format("ics: HTTP {}", status), capability::Failure(status == 401 ? "auth" : "unavailable", false, status));
   }
   std::string text;
   while (text.size() < kMostBytes) {

@@ -14,8 +14,6 @@
 namespace kesp::calendar {
 namespace {
 
-using google::ItemsOf;
-
 constexpr char kName[] = "google";
 constexpr char kUrl[] = "https://www.googleapis.com/calendar/v3/";
 constexpr size_t kAtOnce = 8;
@@ -62,8 +60,8 @@ std::string IdFor(std::string_view key) {
 }
 
 json::Object ToGoogle(const Time& time, bool all_day, const Zone& zone) {
-  if (all_day) return {{"date", Rfc3339(time).substr(0, 10)}};
-  json::Object written = {{"dateTime", Rfc3339(Time(time.seconds(), 0, zone))}};
+  if (all_day) return {{"date", ToText(CivilDay(time.Reading()))}};
+  json::Object written = {{"dateTime", Rfc3339(time.In(zone).WholeSeconds())}};
   if (const std::string name = zone.Name(); !name.empty()) written.Set("timeZone", name);
   return written;
 }
@@ -93,7 +91,7 @@ Error WithoutId() { return Failed("not_found", "event without id", true); }
 
 // Of the answer that the error tells of; 0 without one.
 int StatusOf(const Error& error) {
-  const Failure* failure = error.As<Failure>();
+  const auto* failure = error.As<capability::Failure>();
   return failure != nullptr ? failure->status : 0;
 }
 
@@ -128,7 +126,7 @@ std::optional<core::Event> ToEvent(const json::Value& item, const std::string& c
   };
   if (event.all_day) event.end = EndOf(start, event.end, true);
 
-  for (const json::Value& attendee : ItemsOf(item["attendees"])) {
+  for (const json::Value& attendee : item["attendees"].ListOrEmpty()) {
     const bool is_user = attendee["self"] == true;
     if (is_user && attendee["responseStatus"] == "declined") return std::nullopt;
     std::string name = NameOf(attendee);
@@ -178,7 +176,7 @@ Result<std::vector<core::Event>> Google::ListOne(const Context& ctx, const std::
     google::Api::Call call = {.path = EventsOf(calendar), .query = query};
     if (!page.empty()) call.query.push_back({"pageToken", page});
     const json::Value answer = TRY(api_.Ask(ctx, call));
-    for (const json::Value& item : ItemsOf(answer["items"])) {
+    for (const json::Value& item : answer["items"].ListOrEmpty()) {
       if (std::optional<core::Event> event = ToEvent(item, calendar, options_.zone)) {
         events.push_back(*std::move(event));
       }

@@ -129,8 +129,8 @@ class TestGoogle final {
 
   // The events of the window by their start, a page at a time; a page's token is the number of those before it.
   static http::Response List(const std::vector<json::Object>& events, const http::Request& request) {
-    const Time from = ParseRfc3339(google::ParameterOf(request, "timeMin")).value_or(Time());
-    const Time to = ParseRfc3339(google::ParameterOf(request, "timeMax")).value_or(Time(INT64_MAX));
+    const Time from = ParseRfc3339(http::ParameterOf(request, "timeMin")).value_or(Time());
+    const Time to = ParseRfc3339(http::ParameterOf(request, "timeMax")).value_or(Time(INT64_MAX));
     std::vector<std::pair<Time, json::Object>> found;
     for (const json::Object& event : events) {
       const std::optional<Span> span = SpanOf(event);
@@ -139,8 +139,8 @@ class TestGoogle final {
     }
     std::ranges::stable_sort(found, {}, &std::pair<Time, json::Object>::first);
 
-    const size_t size = std::stoul(google::ParameterOf(request, "maxResults"));
-    const size_t first = std::stoul("0" + google::ParameterOf(request, "pageToken"));
+    const size_t size = std::stoul(http::ParameterOf(request, "maxResults"));
+    const size_t first = std::stoul("0" + http::ParameterOf(request, "pageToken"));
     json::Array items;
     for (size_t i = first; i < std::min(first + size, found.size()); ++i) items.push_back(found[i].second);
     json::Object page = {{"items", std::move(items)}};

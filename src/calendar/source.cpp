@@ -2,15 +2,12 @@
 
 #include <chrono>
 
-#include "base/text.h"
-
 namespace kesp::calendar {
 
 using namespace std::chrono_literals;
 
 Error Failed(std::string_view kind, std::string_view message, bool final, int status) {
-  const std::string http = status > 0 ? Format(" (HTTP {})", status) : "";
-  return Error(Format("calendar: {}{}: {}", kind, http, message), Failure(kind, final, status));
+  return capability::Failed("calendar", kind, message, final, status);
 }
 
 Error ReadOnly() { return Failed("read_only", "the calendar is read-only", true); }

@@ -13,16 +13,8 @@
 
 namespace kesp::calendar {
 
-// The payload of every failure of a calendar. Its kind is "auth", "bad_request", "forbidden", "gone", "no_calendar",
-// "not_found", "rate_limited", "read_only", "timeout" or "unavailable".
-struct Failure : capability::Failure {
-  Failure(std::string_view word, bool last, int http = 0)
-      : capability::Failure(std::string(word), last), status(http) {}
-
-  int status;  // of the HTTP answer; 0 without one
-};
-
-// "calendar: not_found (HTTP 404): no such event", with the payload above.
+// A failure of a calendar, with a capability::Failure. Its kind is "auth", "bad_request", "forbidden", "gone",
+// "no_calendar", "not_found", "rate_limited", "read_only", "timeout" or "unavailable".
 Error Failed(std::string_view kind, std::string_view message, bool final = false, int status = 0);
 
 // What every write to a calendar that can only be read fails with.

@@ -34,8 +34,8 @@ Result<core::Event> Meant(const core::Params& params) {
 
 // An error after which nobody tries again.
 Error Final(const Error& error) {
-  if (const Failure* failure = error.As<Failure>()) {
-    return Error(error.text(), Failure(failure->kind, true, failure->status));
+  if (const auto* failure = error.As<capability::Failure>()) {
+    return Error(error.text(), capability::Failure(failure->kind, true, failure->status));
   }
   const std::string kind = capability::FailureKind(error);
   return Failed(kind.empty() ? "unavailable" : kind, error.text(), true);

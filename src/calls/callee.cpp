@@ -12,6 +12,8 @@
 namespace kesp::calls {
 namespace {
 
+constexpr std::string_view kMarks = " ,.";
+
 constexpr std::string_view kArticles[] = {"die", "der", "den", "dem", "das", "the", "bei", "beim", "at"};
 constexpr std::string_view kCompanyWords[] = {"firma", "company", "unternehmen", "firm"};
 constexpr std::string_view kTitles[] = {"herr", "herrn", "frau", "mr", "mr.", "mrs", "mrs.", "ms", "ms."};
@@ -28,12 +30,6 @@ constexpr struct {
 
 std::string_view Without(std::string_view text, std::string_view ending) {
   return text.ends_with(ending) ? text.substr(0, text.size() - ending.size()) : text;
-}
-
-std::string_view WithoutMarks(std::string_view text) {
-  constexpr std::string_view kMarks = " ,.";
-  const size_t start = text.find_first_not_of(kMarks);
-  return start == text.npos ? "" : text.substr(start, text.find_last_not_of(kMarks) + 1 - start);
 }
 
 // Those that can be dialled and have this label, or any where it is empty; none stands there twice.
@@ -71,7 +67,7 @@ Query ParseName(std::string_view said) {
 
   const std::string_view rest = said.substr(static_cast<size_t>(words[first].data() - said.data()));
   const std::string name = text::OneLine(rest);
-  query.name = Without(Without(WithoutMarks(name), "'s"), "’s");
+  query.name = Without(Without(text::Trim(name, kMarks), "'s"), "’s");
   return query;
 }
 
@@ -79,7 +75,7 @@ std::string ParseLabel(std::string_view said) {
   const std::string lower = text::Lower(said);
   for (const std::string_view word : text::Words(lower)) {
     for (const auto& [label, words] : kLabels) {
-      if (Contains(words, WithoutMarks(word))) return std::string(label);
+      if (Contains(words, text::Trim(word, kMarks))) return std::string(label);
     }
   }
   return "";

@@ -80,7 +80,7 @@ Result<Callee> Calls::Find(const Context& ctx, std::string_view who, std::string
 
 Result<std::string> Calls::Dial(const Context& ctx, const Call& call) {
   if (CleanNumber(call.number) != call.number || call.number.empty()) return Error("number format is not allowed");
-  return dialled_.Once(ctx, call.key, [&] { return options_.dialer->Dial(ctx, call); });
+  return dialled_.Do(ctx, call.key, [&] { return options_.dialer->Dial(ctx, call); });
 }
 
 Result<std::string> Calls::Announce(const Context& ctx, Announcement announcement) {
@@ -89,7 +89,7 @@ Result<std::string> Calls::Announce(const Context& ctx, Announcement announcemen
   announcement.language = PlainLanguage(announcement.language);
   if (announcement.text.empty()) return Error("empty announcement");
   const auto announce = [&] { return options_.dialer->Announce(ctx, announcement); };
-  return announcement.key.empty() ? announce() : announced_.Once(ctx, announcement.key, announce);
+  return announcement.key.empty() ? announce() : announced_.Do(ctx, announcement.key, announce);
 }
 
 }  // namespace kesp::calls

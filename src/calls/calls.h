@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "base/context.h"
+#include "base/once.h"
 #include "calls/callee.h"
 #include "calls/contacts.h"
 #include "calls/dialer.h"
-#include "capture/key_log.h"
 
 namespace kesp::calls {
 
@@ -45,8 +45,8 @@ class Calls final {
   ContactSource* SourceOf(std::string_view ref) const;
 
   const Options options_;
-  capture::KeyLog dialled_;
-  capture::KeyLog announced_;
+  Once<std::string> dialled_{1000};
+  Once<std::string> announced_{1000};
 };
 
 }  // namespace kesp::calls

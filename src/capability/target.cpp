@@ -2,8 +2,14 @@
 
 #include "base/contains.h"
 #include "base/json_fields.h"
+#include "base/text.h"
 
 namespace kesp::capability {
+
+Error Failed(std::string_view service, std::string_view kind, std::string_view message, bool final, int status) {
+  const std::string http = status > 0 ? Format(" (HTTP {})", status) : "";
+  return Error(Format("{}: {}{}: {}", service, kind, http, message), Failure(kind, final, status));
+}
 
 std::string FailureKind(const Error& error) {
   std::string kind;

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "base/context.h"
@@ -113,11 +112,15 @@ class CalendarWriter {
 
 // The payload of an error that knows what kind of failure it is. Services derive their own from it.
 struct Failure : Error::Detail {
-  explicit Failure(std::string word, bool last = false) : kind(std::move(word)), final(last) {}
+  explicit Failure(std::string_view word, bool last = false, int http = 0) : kind(word), final(last), status(http) {}
 
-  std::string kind;    // such as "auth", "server", "timeout"; empty for none
-  bool final = false;  // trying again cannot help
+  std::string kind;  // such as "auth", "server", "timeout"; empty for none
+  bool final;        // trying again cannot help
+  int status;        // of the HTTP answer; 0 without one
 };
+
+// "mail: not_found (HTTP 404): no such thread", with the payload above.
+Error Failed(std::string_view service, std::string_view kind, std::string_view message, bool final, int status);
 
 // The first kind that the error names, "timeout" when it names none and a deadline passed, else empty.
 std::string FailureKind(const Error& error);

@@ -21,16 +21,12 @@ void TakeParams(Capture& capture, const core::Params& params) {
   capture.reason = trimmed("reason");
   if (capture.capability == "inbox") capture.inbox_capability = trimmed("capability");
 
-  if (const json::Object* members = params.values()["time"].Object()) {
-    const core::Params time(*members);
-    capture.due = FirstOf(time.Text("date"), time.Text("start"));
-    capture.end = time.Text("end");
-    capture.rrule = time.Text("rrule");
-  }
-  if (const json::Object* fields = params.values()["fields"].Object()) {
-    for (const auto& [name, value] : *fields) {
-      if (const std::string* text = value.Text()) capture.fields[name] = *text;
-    }
+  const json::Value& time = params.values()["time"];
+  capture.due = FirstOf(time["date"].TextOrEmpty(), time["start"].TextOrEmpty());
+  capture.end = time["end"].TextOrEmpty();
+  capture.rrule = time["rrule"].TextOrEmpty();
+  for (const auto& [name, value] : params.values()["fields"].ObjectOrEmpty()) {
+    if (const std::string* text = value.Text()) capture.fields[name] = *text;
   }
 }
 

@@ -2,14 +2,13 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "base/keyed_mutex.h"
+#include "base/once.h"
 #include "store/lines.h"
 
 namespace kesp::capture {
@@ -29,14 +28,9 @@ class KeyLog final {
   Result<std::string> Once(const Context& ctx, std::string_view key, const std::function<Result<std::string>()>& work);
 
  private:
-  std::optional<std::string> Find(std::string_view key) const;
-  Result<> Add(std::string_view key, std::string_view id);
-
+  kesp::Once<std::string> ids_;
+  std::mutex writing_;  // held while the file is changed
   std::optional<store::Lines> file_;
-  KeyedMutex turns_;  // held from the look for a key until it is added
-
-  mutable std::mutex mutex_;  // guards what follows, and the file
-  std::map<std::string, std::string, std::less<>> ids_;
 };
 
 }  // namespace kesp::capture

@@ -48,11 +48,8 @@ Result<> Webhook::Send(const Context& ctx, const Ring& ring) const {
                              .language = item.language,
                              .text = options_.text ? options_.text(item) : "",
                              .late = ring.late};
-  http::Request request = {.method = "POST",
-                           .url = options_.url,
-                           .headers = {{"Content-Type", "application/json"}},
-                           .body = json::Write(document)};
-  if (!options_.token.empty()) request.headers.push_back({"Authorization", "Bearer " + options_.token});
+  http::Request request = http::PostJson(options_.url, json::Write(document));
+  http::Authorize(request, options_.token);
 
   const Result<http::Reader> answer = options_.client.Open(ctx, std::move(request));
   if (!answer) return Wrap("ring webhook", answer.error());

@@ -33,10 +33,8 @@ std::vector<std::string> Params::Texts(std::string_view key) const {
   std::vector<std::string> texts;
   const json::Value& value = values_[key];
   if (const std::string* text = value.Text(); text != nullptr && !text->empty()) texts.push_back(*text);
-  if (const json::Array* list = value.List()) {
-    for (const json::Value& item : *list) {
-      if (const std::string* text = item.Text()) texts.push_back(*text);
-    }
+  for (const json::Value& item : value.ListOrEmpty()) {
+    if (const std::string* text = item.Text()) texts.push_back(*text);
   }
   return texts;
 }

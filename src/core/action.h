@@ -38,10 +38,8 @@ class Params final {
   template <json::Record T>
   std::vector<T> List(std::string_view key) const {
     std::vector<T> records;
-    if (const json::Array* list = values_[key].List()) {
-      for (const json::Value& item : *list) {
-        if (Result<T> record = json::FromValue<T>(item)) records.push_back(*std::move(record));
-      }
+    for (const json::Value& item : values_[key].ListOrEmpty()) {
+      if (Result<T> record = json::FromValue<T>(item)) records.push_back(*std::move(record));
     }
     return records;
   }

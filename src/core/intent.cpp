@@ -1,8 +1,11 @@
 #include "core/intent.h"
 
+#include "base/contains.h"
 #include "base/json_fields.h"
 
 namespace kesp::core {
+
+bool Intent::Has(std::string_view feature) const { return Contains(features, feature); }
 
 JSON_FIELDS(Intent,
             Field("capability", &Intent::capability),

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/json.h"
@@ -15,6 +16,8 @@ struct Intent {
   std::map<std::string, std::string> spans;  // slot name to the words of the utterance that fill it
   std::vector<std::string> features;
   bool verbatim = false;  // the content is taken word for word
+
+  bool Has(std::string_view feature) const;
 };
 const json::Table& JsonTable(const Intent*);
 

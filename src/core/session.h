@@ -1,7 +1,6 @@
 // What is remembered of one device between two utterances.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>

@@ -1,6 +1,5 @@
 #include "eval/coverage.h"
 
-#include <algorithm>
 #include <map>
 #include <set>
 #include <string_view>

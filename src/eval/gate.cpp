@@ -1,8 +1,6 @@
 #include "eval/gate.h"
 
-#include <algorithm>
 #include <map>
-#include <string_view>
 #include <vector>
 
 #include "base/text.h"

@@ -121,7 +121,7 @@ Found CompareDays(std::string day, const Value& want) {
   return {std::move(day), fits};
 }
 
-std::string DayOf(const Time& time) { return Rfc3339(time).substr(0, 10); }
+std::string DayOf(const Time& time) { return ToText(CivilDay(time.Reading())); }
 
 Found CompareDue(const Rule&, const Value& want, const Action& action) {
   const Value& time = TimeOf(action);

@@ -89,7 +89,7 @@ std::string PlainTable(const std::vector<Row>& rows) {
       for (const Row& each : rows) width = std::max(width, text::CountCharacters(each[column]));
       line += row[column] + std::string(width - text::CountCharacters(row[column]) + 2, ' ');
     }
-    table += line.substr(0, line.find_last_not_of(' ') + 1) + "\n";
+    table.append(text::TrimEnd(line, " ")) += '\n';
   }
   return table;
 }

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "base/duration.h"
 #include "base/json.h"
 #include "base/time.h"
 #include "eval/score.h"

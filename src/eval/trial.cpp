@@ -1,7 +1,5 @@
 #include "eval/trial.h"
 
-#include <algorithm>
-#include <map>
 #include <mutex>
 #include <utility>
 

@@ -53,7 +53,7 @@ http::Request Json(const json::Object& body) {
 Result<http::Reader> VoiceDevice::Post(const Context& ctx, const std::string& path, http::Request request) const {
   request.method = "POST";
   request.url = options_.url + path;
-  request.headers.push_back({"Authorization", "Bearer " + options_.token});
+  http::Authorize(request, options_.token);
   http::Reader reader = TRY(client_.Open(ctx, std::move(request)));
   if (reader.status() == 200 || reader.status() == 202) return reader;
   std::string body;

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cmath>
 
 #include "base/expression.h"
 #include "base/language.h"
+#include "base/number.h"
 #include "base/number_words.h"
 #include "base/text.h"
 #include "facts/number.h"
@@ -54,10 +54,9 @@ std::optional<double> ReadNumber(std::string_view text, bool english) {
   std::string digits(text.substr(text.find_first_of("0123456789")));
   if ((english ? kEnglishThousands : kGermanThousands).In(digits)) std::erase(digits, english ? ',' : '.');
   std::ranges::replace(digits, ',', '.');
-  double number = 0;
-  const char* const end = digits.data() + digits.size();
-  if (std::from_chars(digits.data(), end, number).ptr != end) return std::nullopt;
-  return text.starts_with(digits.front()) ? number : -number;
+  const std::optional<double> number = ParseNumber<double>(digits);
+  if (!number) return std::nullopt;
+  return text.starts_with(digits.front()) ? *number : -*number;
 }
 
 double Calculate(const Match& operation, double first, double second) {

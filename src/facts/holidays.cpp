@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <optional>
 
 #include "base/expression.h"
 #include "base/file.h"
 #include "base/json_fields.h"
 #include "base/language.h"
 #include "base/text.h"
+#include "base/time.h"
 
 namespace kesp::facts {
 
@@ -60,8 +60,6 @@ Result<std::vector<Period>> ReadFile(const std::string& path) {
   const std::string text = TRY(file::Read(path));
   return ReadList<Period>(text);
 }
-
-std::string ToText(const CivilDay& day) { return Format("{:04}-{:02}-{:02}", day.year(), day.month(), day.day()); }
 
 std::string Upper(std::string text) {
   for (char& c : text) c = 'a' <= c && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "fastpath/token.h"
 
 namespace kesp::fastpath {
@@ -24,9 +25,7 @@ inline bool IsChatName(Tokens run, Traits no_name) {
 
 // Likewise where nobody says that it is a chat: "Anna & Max" may be two people, and "Punkt 3" begins a dictation.
 inline bool IsNumberedChat(Tokens run, Traits no_name) {
-  const auto may_be_else = [](const Token& token) {
-    return token.norm == "&" || token.norm.find_first_not_of("0123456789") == std::string::npos;
-  };
+  const auto may_be_else = [](const Token& token) { return token.norm == "&" || text::IsNumber(token.norm); };
   return IsChatName(run, no_name) && std::ranges::none_of(run, may_be_else);
 }
 

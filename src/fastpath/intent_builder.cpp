@@ -15,9 +15,7 @@ namespace {
 constexpr std::string_view kSeparators = ",;:";
 
 // "person1" is a person.
-std::string SpanName(std::string_view capture) {
-  return std::string(capture.substr(0, capture.find_last_not_of("0123456789") + 1));
-}
+std::string SpanName(std::string_view capture) { return std::string(text::TrimEnd(capture, "0123456789")); }
 
 std::unexpected<Refusal> Refuse(std::string reason) { return std::unexpected(Refusal{"G12", std::move(reason)}); }
 
@@ -136,7 +134,7 @@ std::string_view IntentBuilder::SpanOf(const Taken& taken, const Capture& captur
       Wording(taken.utterance, WithCourtesies(taken, capture), message ? FinalMarks::kKept : FinalMarks::kDropped);
   // "Could you tell Anna to call me?" asks the assistant, not Anna.
   const bool asked = message && taken.utterance.polite && taken.Find("clause") != nullptr;
-  return asked ? text::Trim(text.substr(0, text.find_last_not_of('?') + 1)) : text;
+  return asked ? text::Trim(text::TrimEnd(text, "?")) : text;
 }
 
 std::optional<std::string_view> IntentBuilder::TimeOf(const Taken& taken, const Capture& capture,

@@ -31,11 +31,6 @@ std::string_view Replaced(std::string_view word, const std::vector<std::pair<std
   return found == by.end() ? word : found->second;
 }
 
-std::string_view WithoutLooseEnds(std::string_view word) {
-  const size_t first = word.find_first_not_of(kLooseEnds);
-  return first == word.npos ? "" : word.substr(first, word.find_last_not_of(kLooseEnds) + 1 - first);
-}
-
 std::string WithStraightApostrophes(std::string word) {
   constexpr std::string_view kCurved = "’";
   for (size_t at = word.find(kCurved); at != word.npos; at = word.find(kCurved, at)) {
@@ -131,10 +126,10 @@ class Tokenizer::Reader final {
   }
 
   void AddWord(std::string_view word, size_t start) {
-    std::string_view raw = word.substr(0, word.find_last_not_of('.') + 1);
+    std::string_view raw = text::TrimEnd(word, ".");
     const bool date = IsNumericDate(word);
     const bool ends_sentence = raw.size() < word.size() && !date && !IsAbbreviation(raw);
-    raw = WithoutLooseEnds(date ? word : raw);
+    raw = text::Trim(date ? word : raw, kLooseEnds);
     if (raw.empty()) {
       if (ends_sentence && !utterance_.tokens.empty()) utterance_.tokens.back().ends_sentence = true;
       return;

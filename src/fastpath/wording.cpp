@@ -23,7 +23,7 @@ bool IsDash(std::string_view word) { return Contains(kDashes, word); }
 
 std::string_view WithoutFinalMarks(std::string_view text) {
   for (bool found = true; found;) {
-    text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
+    text = text::TrimEnd(text, kBlanks);
     const auto mark = std::ranges::find_if(kFinalMarks, [&](std::string_view it) { return text.ends_with(it); });
     found = mark != std::end(kFinalMarks);
     if (found) text.remove_suffix(mark->size());

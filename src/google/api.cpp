@@ -1,11 +1,11 @@
 #include "google/api.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 #include "base/contains.h"
 #include "base/http/url.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "capability/target.h"
 
@@ -49,23 +49,13 @@ Refusal Meaning(int status, std::string_view reason) {
   return status >= 500 ? Refusal{status, "unavailable", false} : Refusal{status, "bad_request", true};
 }
 
-std::string Slashed(std::string url) { return url.ends_with('/') ? url : url + "/"; }
-
 // How long the service wants to be left alone; zero when it does not say so in whole seconds.
 Duration RetryAfter(const http::Headers& headers) {
-  const std::string_view value = http::Find(headers, "Retry-After");
-  int64_t seconds = 0;
-  const auto read = std::from_chars(value.begin(), value.end(), seconds);
-  const bool is_whole = read.ec == std::errc() && read.ptr == value.end() && seconds > 0;
-  return is_whole ? std::min(Times(1s, seconds), kLongestPause) : Duration();
+  const int64_t seconds = ParseNumber<int64_t>(http::Find(headers, "Retry-After")).value_or(0);
+  return std::clamp(Times(1s, seconds), Duration(), kLongestPause);
 }
 
 }  // namespace
-
-std::span<const json::Value> ItemsOf(const json::Value& list) {
-  const json::Array* items = list.List();
-  return items != nullptr ? std::span(*items) : std::span<const json::Value>();
-}
 
 struct Api::Attempt {
   Result<json::Value> answer;
@@ -98,9 +88,10 @@ Api::Attempt Api::Try(const Context& ctx, const Call& call) const {
   if (!token) return {NoToken(token.error())};
 
   http::Request request = {.method = call.method,
-                           .url = Slashed(options_.url) + call.path,
-                           .headers = {{"Authorization", "Bearer " + *token}, {"Accept", "application/json"}},
+                           .url = http::WithoutSlash(options_.url) + "/" + call.path,
+                           .headers = {{"Accept", "application/json"}},
                            .once = call.method != "GET"};
+  http::Authorize(request, *token);
   if (!call.query.empty()) request.url += "?" + http::WriteQuery(call.query);
   if (!call.body.IsNull()) {
     request.headers.push_back({"Content-Type", "application/json"});
@@ -147,8 +138,8 @@ Error Api::NoAnswer(const Error& error, int status) const {
 Error Api::Refused(const http::Response& response) const {
   const json::Value body = json::Parse(response.body).value_or(json::Value());
   const json::Value& error = body["error"];
-  const json::Array* details = error["errors"].List();
-  const json::Value first = details != nullptr && !details->empty() ? details->front() : json::Value();
+  const json::Array& details = error["errors"].ListOrEmpty();
+  const json::Value first = details.empty() ? json::Value() : details.front();
   const std::string_view message = text::First(error["message"].TextOrEmpty(), kLongestMessage);
 
   const auto own = std::ranges::find(options_.refusals, response.status, &Refusal::status);

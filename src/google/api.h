@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,9 +18,6 @@ struct Refusal {
   std::string_view kind;
   bool final;
 };
-
-// The items of a list in an answer; none where there is no list.
-std::span<const json::Value> ItemsOf(const json::Value& list);
 
 // All operations may run at once from any thread.
 class Api final {

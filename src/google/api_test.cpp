@@ -13,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 
 Error Failed(std::string_view kind, std::string_view message, bool final, int status) {
-  return Error(Format("{}{} {}: {}", kind, final ? "!" : "", status, message), capability::Failure(std::string(kind)));
+  return Error(Format("{}{} {}: {}", kind, final ? "!" : "", status, message), capability::Failure(kind));
 }
 
 class GoogleApi : public testing::Test {

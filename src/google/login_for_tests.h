@@ -1,7 +1,6 @@
 // Google's login service on the loopback for tests, and an account that may log in there.
 #pragma once
 
-#include <algorithm>
 #include <atomic>
 #include <string>
 #include <string_view>
@@ -20,17 +19,6 @@ namespace kesp::google {
 // How Google's services refuse a request.
 inline http::Response Refuse(int status, std::string_view message) {
   return {.status = status, .body = json::Write(json::Object{{"error", json::Object{{"message", message}}}})};
-}
-
-// What the query of a request says under this name; empty when it says nothing.
-inline std::string ParameterOf(const http::Request& request, std::string_view name) {
-  const std::string_view url = request.url;
-  for (const std::string_view part : text::Split(url.substr(std::min(url.find('?'), url.size() - 1) + 1), "&")) {
-    if (part.starts_with(name) && part.substr(name.size()).starts_with('=')) {
-      return std::string(part.substr(name.size() + 1));
-    }
-  }
-  return "";
 }
 
 class TestLogin final {

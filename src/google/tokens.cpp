@@ -3,6 +3,7 @@
 #include <mutex>
 #include <utility>
 
+#include "base/environment.h"
 #include "base/file.h"
 #include "base/http/client.h"
 #include "base/http/url.h"
@@ -19,14 +20,10 @@ using namespace std::chrono_literals;
 constexpr char kLoginUrl[] = "https://oauth2.googleapis.com/token";
 constexpr size_t kLongestReason = 160;
 
-Error Failed(std::string_view kind, std::string text) {
-  return Error(std::move(text), capability::Failure(std::string(kind)));
-}
+Error Failed(std::string_view kind, std::string text) { return Error(std::move(text), capability::Failure(kind)); }
 
 // What the file holds; nothing when it is blank or cannot be read.
-std::string ReadSecret(const std::string& path) {
-  return std::string(text::Trim(file::Read(file::ExpandHome(path)).value_or("")));
-}
+std::string ReadSecret(const std::string& path) { return Secret(path, "").value_or(""); }
 
 // Whether the text can stand in a header: the file may hold anything.
 bool IsToken(const std::string& text) { return !text.empty() && http::IsValid({"Authorization", text}); }

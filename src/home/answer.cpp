@@ -1,10 +1,10 @@
 #include "home/answer.h"
 
-#include <charconv>
 #include <cmath>
 #include <optional>
 
 #include "base/contains.h"
+#include "base/number.h"
 
 namespace kesp::home {
 namespace {
@@ -45,12 +45,7 @@ std::optional<double> Reading(const Entity& entity, const std::string& property)
       entity.Domain() == "climate" ? entity.attributes["current_" + property] : json::Value(entity.state);
   if (value.Int() != nullptr) return static_cast<double>(*value.Int());
   if (value.Float() != nullptr) return *value.Float();
-  const std::string& text = value.TextOrEmpty();
-  const char* const end = text.data() + text.size();
-  double number = 0;
-  const auto read = std::from_chars(text.data(), end, number);
-  const bool is_number = read.ec == std::errc() && read.ptr == end;
-  return is_number ? std::optional(number) : std::nullopt;
+  return ParseNumber<double>(value.TextOrEmpty());
 }
 
 json::Object Mean(std::span<const Entity> entities, const std::string& property) {

@@ -1,7 +1,6 @@
 // A large home, for measuring.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "base/text.h"

@@ -8,15 +8,11 @@
 namespace kesp::home {
 namespace {
 
+using people::Joined;
 using people::Normalize;
 
 // What opens something is no lamp, though a "Skylight Opener" and an "Oberlicht Öffner" sound like one.
 constexpr std::string_view kOpeners[] = {"oeffner", "oeffnen", "opener", "buzzer", "unlock"};
-
-std::string WithoutBlanks(std::string text) {
-  std::erase(text, ' ');
-  return text;
-}
 
 bool IsHelper(const Entity& entity, const Vocabulary& vocabulary) {
   const std::string name = " " + Normalize(entity.name) + " ";
@@ -26,15 +22,14 @@ bool IsHelper(const Entity& entity, const Vocabulary& vocabulary) {
 }
 
 bool IsNamedLight(const Entity& entity, const Vocabulary& vocabulary) {
-  const std::string name = WithoutBlanks(Normalize(entity.name));
+  const std::string name = Joined(entity.name);
   if (std::ranges::any_of(kOpeners, [&](std::string_view word) { return name.contains(word); })) return false;
   return std::ranges::any_of(vocabulary.light_nouns, [&](const std::string& noun) { return name.contains(noun); });
 }
 
 bool IsCeilingLight(const Thing& thing, const Vocabulary& vocabulary) {
-  const std::string name = WithoutBlanks(Normalize(thing.label));
-  return std::ranges::any_of(vocabulary.ceiling_words,
-                             [&](const std::string& word) { return WithoutBlanks(word) == name; });
+  const std::string name = Joined(thing.label);
+  return std::ranges::any_of(vocabulary.ceiling_words, [&](const std::string& word) { return Joined(word) == name; });
 }
 
 // Why the thing is no lamp of its room; empty when it is one, and nothing when it has nothing to do with light.

@@ -1,7 +1,6 @@
 #include "home/light_change.h"
 
 #include <algorithm>
-#include <initializer_list>
 
 #include "base/contains.h"
 

@@ -17,9 +17,7 @@ constexpr size_t kTellingPart = 4;
 constexpr int kAlike = 80;  // percent
 
 // A number, or a letter that counts as one: "Lampe B". The "s" is that of "Anna's".
-bool Counts(std::string_view word) {
-  return word.find_first_not_of("0123456789") == word.npos || (word.size() == 1 && word != "s");
-}
+bool Counts(std::string_view word) { return text::IsNumber(word) || (word.size() == 1 && word != "s"); }
 
 void SortEachOnce(std::vector<std::string>& words) {
   std::ranges::sort(words);

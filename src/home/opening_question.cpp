@@ -10,6 +10,7 @@
 namespace kesp::home {
 namespace {
 
+using people::Joined;
 using people::Normalize;
 
 // Words that pick nothing. Those that begin with kAny ask for any at all.

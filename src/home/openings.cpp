@@ -16,20 +16,13 @@ constexpr struct {
     {"garage", "gate"},   {"gate", "gate"}, {"opening", "opening"},
 };
 
-std::string_view Bare(std::string_view word) {
-  constexpr std::string_view kMarks = "()-,.";
-  while (!word.empty() && kMarks.contains(word.front())) word.remove_prefix(1);
-  while (!word.empty() && kMarks.contains(word.back())) word.remove_suffix(1);
-  return word;
-}
-
 // What the name says it is; no kind for nothing.
 Opening OpeningNamed(std::string_view label, const Vocabulary& vocabulary) {
   for (const std::string_view word : text::Words(label)) {
     const auto* const noun = vocabulary.OpeningNounOf(word);
     if (noun == nullptr) continue;
     const bool compound = !vocabulary.opening_nouns.contains(people::Normalize(word));
-    return {noun->second, compound ? std::string(Bare(word)) : ""};
+    return {noun->second, compound ? std::string(text::Bare(word)) : ""};
   }
   return {};
 }

@@ -61,10 +61,6 @@ Result<std::vector<Call>> Plan(const core::Action& action, std::span<const std::
   return calls;
 }
 
-const json::Object& LightData(const core::Action& action) {
-  static const json::Object kNone;
-  const json::Object* const data = action.params.values()["data"].Object();
-  return data != nullptr ? *data : kNone;
-}
+const json::Object& LightData(const core::Action& action) { return action.params.values()["data"].ObjectOrEmpty(); }
 
 }  // namespace kesp::home

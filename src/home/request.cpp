@@ -8,19 +8,13 @@
 
 namespace kesp::home {
 
-std::string Joined(std::string_view phrase) {
-  std::string joined = people::Normalize(phrase);
-  std::erase(joined, ' ');
-  return joined;
-}
-
 std::string_view Request::Span(std::string_view name) const {
   const auto span = query.spans.find(std::string(name));
   return span == query.spans.end() ? std::string_view() : text::Trim(span->second);
 }
 
 const std::string* Request::AliasOf(std::string_view phrase) const {
-  const auto alias = aliases.find(Joined(phrase));
+  const auto alias = aliases.find(people::Joined(phrase));
   return alias == aliases.end() ? nullptr : &alias->second;
 }
 

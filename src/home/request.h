@@ -25,9 +25,6 @@ inline constexpr double kWellNamed = 0.9;
 inline constexpr double kNamed = 0.75;
 inline constexpr size_t kChoices = 3;  // at most, in a question back
 
-// The normalized phrase without its blanks.
-std::string Joined(std::string_view phrase);
-
 struct Request {
   const core::DeviceQuery& query;
   const Settings& settings;

@@ -21,7 +21,7 @@ constexpr size_t kLabels = 24;    // more things are not told one by one
 
 std::map<std::string, std::string, std::less<>> ByJoined(const std::map<std::string, std::string>& aliases) {
   std::map<std::string, std::string, std::less<>> joined;
-  for (const auto& [alias, id] : aliases) joined.emplace(Joined(alias), alias);
+  for (const auto& [alias, id] : aliases) joined.emplace(people::Joined(alias), alias);
   return joined;
 }
 

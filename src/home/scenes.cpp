@@ -27,7 +27,7 @@ std::vector<std::string> Forms(const Vocabulary& words, std::string_view phrase)
 
 const std::pair<const std::string, Mode>* ModeCalled(const Request& request, const std::vector<std::string>& forms) {
   for (const std::string& form : forms) {
-    const auto is_it = [&](const auto& mode) { return Joined(mode.first) == Joined(form); };
+    const auto is_it = [&](const auto& mode) { return people::Joined(mode.first) == people::Joined(form); };
     const auto mode = std::ranges::find_if(request.settings.modes, is_it);
     if (mode != request.settings.modes.end()) return &*mode;
   }

@@ -9,10 +9,8 @@ constexpr std::string_view kMembers = "entity_id";
 
 std::vector<std::string> Texts(const json::Value& list) {
   std::vector<std::string> texts;
-  if (const json::Array* const items = list.List()) {
-    for (const json::Value& item : *items) {
-      if (item.Text() != nullptr) texts.push_back(*item.Text());
-    }
+  for (const json::Value& item : list.ListOrEmpty()) {
+    if (item.Text() != nullptr) texts.push_back(*item.Text());
   }
   return texts;
 }

@@ -13,7 +13,7 @@ Result<std::string> Target::Execute(const Context& ctx, std::string_view key, co
 
 Result<capability::DeviceOutcome> Target::ExecuteDevice(const Context& ctx, std::string_view key,
                                                         const core::Action& action) {
-  return outcomes_.Once(ctx, key, [&] { return Act(ctx, device_, action, checking_); });
+  return outcomes_.Do(ctx, key, [&] { return Act(ctx, device_, action, checking_); });
 }
 
 Result<json::Object> Target::Read(const Context& ctx, const core::Action& action) {

@@ -7,10 +7,10 @@
 #include <utility>
 #include <vector>
 
+#include "base/once.h"
 #include "capability/target.h"
 #include "home/act.h"
 #include "home/device.h"
-#include "home/outcomes.h"
 
 namespace kesp::home {
 
@@ -36,7 +36,7 @@ class Target final : public capability::Target, public capability::DeviceExecuto
   const std::string name_;
   Device& device_;
   const Checking checking_;
-  Outcomes outcomes_;
+  Once<capability::DeviceOutcome> outcomes_{512};  // of orders, so that one that comes again is not carried out twice
 };
 
 // Answers like the target that it wraps, but only plans its orders.

@@ -11,6 +11,7 @@
 namespace kesp::home {
 namespace {
 
+using people::Joined;
 using people::Normalize;
 using people::Tokens;
 using Words = Vocabulary::Words;
@@ -29,11 +30,6 @@ constexpr int kWarmest = 1500;
 
 // Of words that end in a noun for an opening by chance: "Ventilator", "Monitor", "Motor", "Projektor", "outdoor".
 constexpr std::string_view kNoOpenings[] = {"ator", "itor", "otor", "ktor", "ctor", "outdoor"};
-
-std::string WithoutBlanks(std::string phrase) {
-  std::erase(phrase, ' ');
-  return phrase;
-}
 
 // A number of any length; what no int can hold is the highest one.
 std::optional<int> Number(std::string_view digits) {
@@ -56,7 +52,7 @@ void Put(std::map<std::string, Value>& merged, const std::map<std::string, Value
 
 std::optional<Color> Vocabulary::ColorOf(std::string_view phrase) const {
   const std::string name = WithoutFillers(Normalize(phrase));
-  for (const std::string& spelling : {name, WithoutBlanks(name)}) {
+  for (const std::string& spelling : {name, Joined(name)}) {
     if (const auto color = colors.find(spelling); color != colors.end()) return color->second;
   }
   const size_t blank = name.find(' ');
@@ -117,19 +113,19 @@ std::string Vocabulary::WithoutFillers(std::string_view phrase) const {
 }
 
 bool Vocabulary::IsDeviceNoun(std::string_view phrase) const {
-  const std::string noun = WithoutBlanks(Normalize(phrase));
+  const std::string noun = Joined(phrase);
   const auto ends = [&](std::string_view word) { return !word.empty() && noun.ends_with(word); };
   return Contains(generic, noun) || std::ranges::any_of(device_nouns, ends) ||
          std::ranges::any_of(plurals, ends, &std::pair<const std::string, std::string>::first);
 }
 
 bool Vocabulary::IsDarkNoun(std::string_view phrase) const {
-  const std::string noun = WithoutBlanks(Normalize(phrase));
+  const std::string noun = Joined(phrase);
   return std::ranges::any_of(dark_nouns, [&](std::string_view word) { return noun.ends_with(word); });
 }
 
 const std::pair<const std::string, std::string>* Vocabulary::OpeningNounOf(std::string_view word) const {
-  const std::string noun = WithoutBlanks(Normalize(word));
+  const std::string noun = Joined(word);
   if (const auto exact = opening_nouns.find(noun); exact != opening_nouns.end()) return &*exact;
   if (std::ranges::any_of(kNoOpenings, [&](std::string_view ending) { return noun.ends_with(ending); })) return nullptr;
 

@@ -1,7 +1,6 @@
 #include "mail/ask.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 
 #include "base/contains.h"

@@ -3,12 +3,10 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "base/context.h"
 #include "base/json.h"
-#include "base/time.h"
 #include "mail/documents/document.h"
 #include "mail/item.h"
 #include "mail/message.h"

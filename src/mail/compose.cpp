@@ -22,12 +22,6 @@ struct Written {
 };
 JSON_FIELDS(Written, Field("subject", &Written::subject), Field("body", &Written::body))
 
-// `text` without these characters at its ends.
-std::string_view Strip(std::string_view text, std::string_view characters) {
-  const size_t start = std::min(text.find_first_not_of(characters), text.size());
-  return text.substr(start, text.find_last_not_of(characters) + 1 - start);
-}
-
 std::string Sentence(std::string_view text) {
   std::string sentence = text::Capitalized(text::Trim(text));
   if (!sentence.empty() && !std::string_view(".!?").contains(sentence.back())) sentence += '.';
@@ -38,10 +32,10 @@ std::string Sentence(std::string_view text) {
 std::string SubjectFrom(std::string_view text) {
   constexpr size_t kMostWords = 6;
   std::vector<std::string> words;
-  for (const std::string_view word : text::Words(Strip(text, " .!?"))) {
+  for (const std::string_view word : text::Words(text::Trim(text, " .!?"))) {
     if (words.size() < kMostWords) words.emplace_back(word);
   }
-  return text::Capitalized(Strip(text::Join(words, " "), ",;:"));
+  return text::Capitalized(text::Trim(text::Join(words, " "), ",;:"));
 }
 
 std::string LanguageFor(const Service& service, const Dictation& dictation) {

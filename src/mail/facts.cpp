@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/number.h"
 #include "base/number_words.h"
 #include "base/text.h"
 #include "mail/html.h"
@@ -138,7 +139,7 @@ std::vector<std::string_view> PhonesIn(std::string_view text) {
 std::vector<std::string> OtherHours(std::string_view text) {
   std::vector<std::string> hours;
   for (const Match& match : kClock.FindAll(text)) {
-    const int hour = std::stoi(std::string(match.Has(1) ? match[1] : match[3]));
+    const int hour = ParseNumber<int>(match.Has(1) ? match[1] : match[3]).value_or(0);
     if (hour > 12 && hour < 24) hours.push_back(std::to_string(hour - 12));
     if (hour < 12 && match.Has(2)) hours.push_back(std::to_string(hour + 12));
   }

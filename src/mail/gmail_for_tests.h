@@ -50,7 +50,7 @@ class TestGmail final {
   static http::Response Show(json::Object answer) { return {.body = json::Write(json::Value(std::move(answer)))}; }
 
   static bool HasLabel(const json::Object& message, std::string_view label) {
-    return Contains(google::ItemsOf(message["labelIds"]), json::Value(label));
+    return Contains(message["labelIds"].ListOrEmpty(), json::Value(label));
   }
 
   http::Response Answer(const http::Request& request) {
@@ -74,10 +74,10 @@ class TestGmail final {
     if (kind == "drafts") return Show({{"id", "draft"}, {"message", Take(body["message"], "DRAFT")}});
     if (id == "send") return Show(Take(body, "SENT"));
     for (json::Object& message : messages_) {
-      if (!Contains(google::ItemsOf(body["ids"]), message["id"])) continue;
+      if (!Contains(body["ids"].ListOrEmpty(), message["id"])) continue;
       json::Array left;
-      for (const json::Value& label : google::ItemsOf(message["labelIds"])) {
-        if (!Contains(google::ItemsOf(body["removeLabelIds"]), label)) left.push_back(label);
+      for (const json::Value& label : message["labelIds"].ListOrEmpty()) {
+        if (!Contains(body["removeLabelIds"].ListOrEmpty(), label)) left.push_back(label);
       }
       message.Set("labelIds", std::move(left));
     }
@@ -121,8 +121,8 @@ class TestGmail final {
   }
 
   http::Response List(const http::Request& request) const {
-    const std::string search = google::ParameterOf(request, "q");
-    const size_t most = std::stoul(google::ParameterOf(request, "maxResults"));
+    const std::string search = http::ParameterOf(request, "q");
+    const size_t most = std::stoul(http::ParameterOf(request, "maxResults"));
     json::Array ids;
     for (const json::Object& message : messages_) {
       const auto fits = [&message](std::string_view word) { return Fits(message, word); };

@@ -217,7 +217,7 @@ std::string Gist(const Letter& letter, size_t characters) {
   }
   const std::string_view whole = models::WholeSentences(start);
   if (text::CountCharacters(whole) >= characters / 3) return std::string(whole);
-  return std::string(start.substr(0, start.find_last_not_of(",;:- ") + 1)) + " …";
+  return std::string(text::TrimEnd(start, ",;:- ")) + " …";
 }
 
 Item ItemOf(const Message& message, size_t gist, size_t text) {

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "base/text.h"
 #include "mail/documents/document.h"
 #include "mail/documents/pdf_writer.h"
 #include "mail/html.h"

@@ -27,7 +27,7 @@ std::string SubjectLine(const Message& message) { return InertLine(SubjectOf(mes
 std::string DayText(const Time& time) {
   const CivilDay day(time.Reading());
   const std::string_view weekday = models::kEnglish.weekdays[static_cast<size_t>(cctz::get_weekday(day))];
-  return Format("{} {:04}-{:02}-{:02}", weekday, day.year(), day.month(), day.day());
+  return Format("{} {}", weekday, ToText(day));
 }
 
 std::string MomentText(const Time& time) {

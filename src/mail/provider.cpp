@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/json_fields.h"
-#include "base/text.h"
 #include "models/failure.h"
 
 namespace kesp::mail {
@@ -33,8 +32,7 @@ Result<std::vector<Message>> Provider::SearchAll(const Context& ctx, const std::
 }
 
 Error Failed(std::string_view kind, std::string_view message, bool final, int status) {
-  const std::string http = status > 0 ? Format(" (HTTP {})", status) : "";
-  return Error(Format("mail: {}{}: {}", kind, http, message), Failure(kind, final, status));
+  return capability::Failed("mail", kind, message, final, status);
 }
 
 Error ModelFailed(const Error& error) {

@@ -14,16 +14,8 @@
 
 namespace kesp::mail {
 
-// The payload of every failure of mail. Its kind is "auth", "bad_request", "credit", "forbidden", "no_account",
-// "not_configured", "not_found", "rate_limited", "timeout" or "unavailable".
-struct Failure : capability::Failure {
-  Failure(std::string_view word, bool last, int http = 0)
-      : capability::Failure(std::string(word), last), status(http) {}
-
-  int status;  // of the HTTP answer; 0 without one
-};
-
-// "mail: not_found (HTTP 404): no such thread", with the payload above.
+// A failure of mail, with a capability::Failure. Its kind is "auth", "bad_request", "credit", "forbidden",
+// "no_account", "not_configured", "not_found", "rate_limited", "timeout" or "unavailable".
 Error Failed(std::string_view kind, std::string_view message, bool final = false, int status = 0);
 
 // How a model's failure is told of: as "credit", "rate_limited", "timeout" or "unavailable".

@@ -110,8 +110,7 @@ class Judge final {
 
   int OfName(const Message& message, const Texts& texts) const {
     for (const std::string& name : names_) {
-      std::string joined = name;
-      std::erase(joined, ' ');
+      const std::string joined = people::Joined(name);
       const bool is_theirs = std::ranges::any_of(Others(message), [&](const Address& other) {
         return Normalize(other.name).contains(name) || Normalize(other.email).contains(joined);
       });

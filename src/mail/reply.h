@@ -1,7 +1,6 @@
 // What a model is shown of the mailbox for a question, and what it says.
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <vector>
 

@@ -15,6 +15,7 @@
 namespace kesp::mail {
 namespace {
 
+using people::Joined;
 using people::Normalize;
 
 constexpr int64_t kDays = 730;  // how far back people are remembered
@@ -42,11 +43,6 @@ std::string WithoutTitles(std::string_view name, std::span<const std::string_vie
   return text::Join(std::vector<std::string>(first, words.end()), " ");
 }
 
-std::string WithoutBlanks(std::string text) {
-  std::erase(text, ' ');
-  return text;
-}
-
 std::string DomainOf(std::string_view address) {
   const size_t at = address.rfind('@');
   return at == std::string_view::npos ? "" : text::Lower(address.substr(at + 1));
@@ -58,7 +54,7 @@ bool IsCalled(const Address& address, std::string_view spoken) {
   if (name.empty()) return false;
   const std::string local = Normalize(std::string_view(address.email).substr(0, address.email.find('@')));
   return name == Normalize(WithoutTitles(address.name, kPersonalTitles)) || name == local ||
-         WithoutBlanks(name) == WithoutBlanks(local);
+         Joined(name) == Joined(local);
 }
 
 // Whether whole words of `text` are these; both are normalized.
@@ -80,8 +76,8 @@ bool NameFits(const Address& address, std::string_view spoken) {
 
 // Whether the spoken name is that of a firm with this domain.
 bool NamesDomain(std::string_view domain, std::string_view spoken) {
-  const std::string name = WithoutBlanks(Normalize(WithoutTitles(spoken, kTitles)));
-  const std::string firm = WithoutBlanks(Normalize(domain.substr(0, domain.find('.'))));
+  const std::string name = Joined(WithoutTitles(spoken, kTitles));
+  const std::string firm = Joined(domain.substr(0, domain.find('.')));
   return name.size() > 3 && firm.starts_with(name);
 }
 

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "base/text.h"
 #include "mail/mailbox_for_tests.h"
 
 namespace kesp::mail {

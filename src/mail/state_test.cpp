@@ -7,7 +7,6 @@
 
 #include "base/file.h"
 #include "base/temp_folder_for_tests.h"
-#include "base/text.h"
 
 namespace kesp::mail {
 namespace {

@@ -6,6 +6,7 @@
 
 #include "base/contains.h"
 #include "base/expression.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "mail/facts.h"
 #include "mail/letter.h"
@@ -40,7 +41,7 @@ int64_t PageOf(std::string_view quote, std::string_view text) {
   for (size_t i = 0; i < pages.size(); ++i) {
     const size_t end = i + 1 < pages.size() ? pages[i + 1].start() : text.size();
     const std::string_view page = text.substr(pages[i].start(), end - pages[i].start());
-    if (Stands(quote, page)) return std::stoll(std::string(pages[i][1]));
+    if (Stands(quote, page)) return ParseNumber<int64_t>(pages[i][1]).value_or(0);
   }
   return 0;
 }

@@ -1,7 +1,6 @@
 #include "messaging/book.h"
 
 #include <algorithm>
-#include <array>
 #include <span>
 
 #include "base/contains.h"

@@ -11,18 +11,11 @@ namespace {
 
 constexpr std::pair<char32_t, std::string_view> kUmlauts[] = {{U'ä', "ae"}, {U'ö', "oe"}, {U'ü', "ue"}, {U'ß', "ss"}};
 
-constexpr std::string_view kMarks = ".,:;";
-
 // What channels are called by a part of their spoken name; the first that fits.
 constexpr std::pair<std::string_view, std::string_view> kChannels[] = {
     {"mail", "mail"},     {"whatsapp", "whatsapp"}, {"element", "element"}, {"matrix", "element"},
     {"signal", "signal"}, {"telegram", "telegram"}, {"sms", "sms"},
 };
-
-std::string_view WithoutMarks(std::string_view word) {
-  const size_t first = word.find_first_not_of(kMarks);
-  return first == word.npos ? "" : word.substr(first, word.find_last_not_of(kMarks) + 1 - first);
-}
 
 std::string_view NetworkOf(std::string_view word) {
   for (const std::string_view network : {"whatsapp", "telegram", "signal"}) {
@@ -92,7 +85,7 @@ std::string CleanName(std::string_view name, std::span<const std::string> suffix
 std::string_view Network(std::string_view text) {
   const std::string lower = text::Lower(text);
   for (const std::string_view word : text::Words(lower)) {
-    if (const std::string_view network = NetworkOf(WithoutMarks(word)); !network.empty()) return network;
+    if (const std::string_view network = NetworkOf(text::Trim(word, ".,:;")); !network.empty()) return network;
   }
   return "";
 }

@@ -75,7 +75,7 @@ bool HasNewLink(std::string_view dictated, std::string_view answer) {
   static const Expression kLink(R"((?i)(https?://\S+|www\.\S+|\S+@\S+\.\S+|@\S+:\S+))");
   const std::string known = text::Lower(dictated);
   return std::ranges::any_of(Matches(kLink, answer), [&known](std::string_view link) {
-    link = link.substr(0, link.find_last_not_of(".,!?") + 1);
+    link = text::TrimEnd(link, ".,!?");
     return !known.contains(text::Lower(link));
   });
 }

@@ -1,7 +1,6 @@
 #include "messaging/provider.h"
 
 #include "base/json_fields.h"
-#include "base/text.h"
 #include "capability/target.h"
 
 namespace kesp::messaging {
@@ -27,7 +26,7 @@ JSON_FIELDS(Chat,
             Field("access", &Chat::access, kOmitEmpty))
 
 Error Failed(std::string_view kind, std::string_view message) {
-  return Error(Format("messaging: {}: {}", kind, message), capability::Failure(std::string(kind), /*last=*/true));
+  return capability::Failed("messaging", kind, message, /*final=*/true, 0);
 }
 
 }  // namespace kesp::messaging

@@ -46,9 +46,7 @@ const Endpoint* Newest(const Endpoints& endpoints) {
 }
 
 std::string RecentReason(const Time& at) {
-  const CivilSecond reading = at.Reading();
-  return Format("most recent conversation ({:04}-{:02}-{:02} {:02}:{:02})", reading.year(), reading.month(),
-                reading.day(), reading.hour(), reading.minute());
+  return Format("most recent conversation ({})", ToText(CivilMinute(at.Reading())));
 }
 
 }  // namespace

@@ -162,7 +162,7 @@ Result<Sent> Service::SendNow(const Context& ctx, const ToSend& message) {
   }
   if (!id) return std::move(id).error();
   if (const Result<> saved = state_.SetSent(message.key, *id, options_.now()); !saved) {
-    log::Warn("a message was sent and cannot be noted", {{"error", saved.error().text()}});
+    log::Warn("a message was sent and cannot be noted", {{"error", saved.error()}});
   }
   Invalidate();
   return Sent{.id = *std::move(id), .reply_to = outgoing.reply_to, .thread = outgoing.thread};
@@ -276,12 +276,12 @@ void Service::NoteHeard(const Context& ctx, const std::vector<Group>& groups) {
     if (progress.by_place != nullptr) marks[chat] = progress.by_place->id;
   }
   if (const Result<> saved = state_.SetReadOut(cursors); !saved) {
-    log::Warn("what was read out cannot be noted", {{"error", saved.error().text()}});
+    log::Warn("what was read out cannot be noted", {{"error", saved.error()}});
   }
   if (options_.config.mark_read != "when_spoken") return;
   for (const auto& [chat, message] : marks) {
     const Result<> marked = provider_.MarkRead(ctx, chat, message);
-    if (!marked) log::Warn("a chat cannot be marked as read", {{"error", marked.error().text()}});
+    if (!marked) log::Warn("a chat cannot be marked as read", {{"error", marked.error()}});
   }
   Invalidate();
 }

@@ -139,7 +139,7 @@ bool State::FirstHint(const std::string& person, const Time& at) {
     is_first = data.hints.try_emplace(person, at).second;
     return is_first;
   });
-  if (!saved) log::Warn("a hint was given and cannot be noted", {{"error", saved.error().text()}});
+  if (!saved) log::Warn("a hint was given and cannot be noted", {{"error", saved.error()}});
   return is_first;
 }
 

@@ -60,20 +60,6 @@ std::u32string Plain(std::string_view text, std::vector<size_t>* places = nullpt
 
 bool IsPartOfWord(char32_t character) { return text::IsLetter(character) || text::IsDigit(character); }
 
-// Without the marks before its first and behind its last letter or digit.
-std::string_view Bare(std::string_view word) {
-  size_t start = word.size();
-  size_t end = 0;
-  for (std::string_view rest = word; !rest.empty();) {
-    const size_t place = word.size() - rest.size();
-    const char32_t character = text::Next(rest);
-    if (!IsPartOfWord(character)) continue;
-    start = std::min(start, place);
-    end = word.size() - rest.size();
-  }
-  return start < end ? word.substr(start, end - start) : "";
-}
-
 struct Word {
   std::string_view said;
   std::u32string plain;  // what of it is compared
@@ -90,7 +76,7 @@ std::u32string PlainWord(std::string_view word) {
 std::vector<Word> BareWords(std::string_view text) {
   std::vector<Word> words;
   for (const std::string_view word : text::Words(text)) {
-    if (const std::string_view bare = Bare(word); !bare.empty()) words.push_back({bare, PlainWord(bare)});
+    if (const std::string_view bare = text::Bare(word); !bare.empty()) words.push_back({bare, PlainWord(bare)});
   }
   return words;
 }

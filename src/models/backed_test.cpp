@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "base/text.h"
 #include "core/corpus_for_tests.h"
 
 namespace kesp::models {

@@ -12,10 +12,8 @@ namespace kesp::models {
 
 // The payload of a service's refusal. Its kind is "credit", "auth", "rate_limited", "server", "request" or "other".
 struct Refused : capability::Failure {
-  Refused(std::string_view kind, int http, std::string said)
-      : Failure(std::string(kind)), status(http), message(std::move(said)) {}
+  Refused(std::string_view kind, int http, std::string said) : Failure(kind, false, http), message(std::move(said)) {}
 
-  int status;
   std::string message;  // the service's own words, without our key
 };
 

@@ -23,9 +23,8 @@ std::string SlotsLine(const capability::Capability& capability) {
 
 std::string Moment(const core::Request& request, const Zone& zone, const Prompts& days, std::string_view between) {
   const CivilSecond now = request.recorded_at.In(zone).Reading();
-  return Format("{}{}{:04}-{:02}-{:02} {:02}:{:02}",
-                days.weekdays[static_cast<size_t>(cctz::get_weekday(CivilDay(now)))], between, now.year(), now.month(),
-                now.day(), now.hour(), now.minute());
+  const std::string_view weekday = days.weekdays[static_cast<size_t>(cctz::get_weekday(CivilDay(now)))];
+  return Format("{}{}{}", weekday, between, ToText(CivilMinute(now)));
 }
 
 std::vector<Message> Conversation(std::string system, std::span<const core::Turn> history, std::string question) {

@@ -73,12 +73,8 @@ Prompt PromptOf(const House& house, const core::Inquiry& inquiry) {
 core::Intent IntentOf(const json::Value& step) {
   core::Intent intent{.capability = TextOf(step["route"])};
   const json::Value& params = step["params"];
-  if (const json::Object* members = params.Object()) {
-    for (const auto& [name, value] : *members) intent.spans[name] = TextOf(value);
-  }
-  if (const json::Array* pairs = params.List()) {
-    for (const json::Value& pair : *pairs) intent.spans[TextOf(pair["name"])] = TextOf(pair["value"]);
-  }
+  for (const auto& [name, value] : params.ObjectOrEmpty()) intent.spans[name] = TextOf(value);
+  for (const json::Value& pair : params.ListOrEmpty()) intent.spans[TextOf(pair["name"])] = TextOf(pair["value"]);
   return intent;
 }
 

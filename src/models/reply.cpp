@@ -1,7 +1,6 @@
 #include "models/reply.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <string>
 #include <utility>
 

@@ -5,7 +5,6 @@
 #include <atomic>
 
 #include "base/log.h"
-#include "base/text.h"
 
 namespace kesp::models {
 namespace {

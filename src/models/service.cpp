@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/hash.h"
+#include "base/http/url.h"
 #include "base/json_fields.h"
 #include "base/text.h"
 #include "models/failure.h"
@@ -102,8 +103,7 @@ json::Object Body(const Service::Options& options, const Prompt& prompt, const C
     }
   }
   if (options.zero_retention) {
-    const json::Object* chosen = extra["provider"].Object();
-    json::Object provider = chosen != nullptr ? *chosen : json::Object();
+    json::Object provider = extra["provider"].ObjectOrEmpty();
     provider.Set("data_collection", "deny");
     provider.Set("zdr", true);
     if (custom.strict) provider.Set("require_parameters", true);
@@ -123,7 +123,7 @@ bool RefusesTemperature(const http::Response& response) {
 
 Service::Service(Options options) : options_(std::move(options)), client_({.limit = {}, .cap = kLargestAnswer}) {
   if (options_.url.empty()) options_.url = kPublicUrl;
-  while (options_.url.ends_with('/')) options_.url.pop_back();
+  options_.url = http::WithoutSlash(std::move(options_.url));
 }
 
 Result<Said> Service::Ask(const Context& ctx, const Prompt& prompt) const {
@@ -151,11 +151,8 @@ Result<http::Response> Service::Send(const Context& ctx, const Prompt& prompt, j
 
 // Of a refusal that breaks off or never ends, what arrived is enough.
 Result<http::Response> Service::Post(const Context& ctx, const Prompt& prompt, const json::Object& body) const {
-  http::Request request = {.method = "POST",
-                           .url = options_.url + "/chat/completions",
-                           .headers = {{"Content-Type", "application/json"}},
-                           .body = json::Write(body)};
-  if (!options_.key.empty()) request.headers.push_back({"Authorization", "Bearer " + options_.key});
+  http::Request request = http::PostJson(options_.url + "/chat/completions", json::Write(body));
+  http::Authorize(request, options_.key);
   if (CustomOf(prompt.purpose).title && !options_.app.empty()) request.headers.push_back({"X-Title", options_.app});
 
   Result<http::Response> response = client_.Fetch(ctx, std::move(request));

@@ -1,12 +1,12 @@
 #include "models/speakable.h"
 
 #include <algorithm>
-#include <charconv>
 #include <optional>
 #include <vector>
 
 #include "base/contains.h"
 #include "base/expression.h"
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::models {
@@ -71,7 +71,7 @@ Line ReadLine(std::string_view text) {
   if (const auto marks = kLineMarks.Find(text)) text.remove_prefix((*marks)[0].size());
   Line line{text};
   if (const auto number = kNumbered.Find(text)) {
-    std::from_chars((*number)[1].begin(), (*number)[1].end(), line.number);
+    line.number = ParseNumber<int>((*number)[1]).value_or(0);
     line.behind_number = (*number)[0].size();
   }
   return line;

@@ -92,12 +92,9 @@ json::Array IntentsIn(const json::Value& answer) {
 core::Intent IntentOf(const json::Value& answered) {
   core::Intent intent{.capability = TextOf(answered["capability"]),
                       .verbatim = answered["verbatim"] == json::Value(true)};
-  const json::Object* spans = answered["spans"].Object();
-  if (spans == nullptr) spans = answered.Object();  // they may stand one level too high
-  for (const auto& [slot, value] : spans != nullptr ? *spans : json::Object()) intent.spans[slot] = TextOf(value);
-  if (const json::Array* features = answered["features"].List()) {
-    for (const json::Value& feature : *features) intent.features.push_back(TextOf(feature));
-  }
+  const json::Value& spans = answered["spans"].Object() ? answered["spans"] : answered;  // or one level too high
+  for (const auto& [slot, value] : spans.ObjectOrEmpty()) intent.spans[slot] = TextOf(value);
+  for (const json::Value& feature : answered["features"].ListOrEmpty()) intent.features.push_back(TextOf(feature));
   return intent;
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/contains.h"
+#include "base/http/url.h"
 #include "base/text.h"
 #include "models/failure.h"
 #include "models/house.h"
@@ -25,11 +26,6 @@ void SetDefault(T& option, T value) {
   if (option <= T()) option = std::move(value);
 }
 
-const json::Array& ListOf(const json::Value& value) {
-  static const json::Array kNone;
-  return value.List() != nullptr ? *value.List() : kNone;
-}
-
 void AddSource(json::Array& sources, const json::Value& annotation) {
   const json::Value& page = annotation["url_citation"].IsNull() ? annotation : annotation["url_citation"];
   const std::string_view url = text::Trim(page["url"].TextOrEmpty());
@@ -45,11 +41,11 @@ void AddSource(json::Array& sources, const json::Value& annotation) {
 std::string ReadMessage(const json::Value& item, json::Array& sources) {
   if (item["type"].TextOrEmpty() != "message") return "";
   std::vector<std::string> texts;
-  for (const json::Value& part : ListOf(item["content"])) {
+  for (const json::Value& part : item["content"].ListOrEmpty()) {
     constexpr std::string_view kTexts[] = {"output_text", "text"};
     if (!Contains(kTexts, part["type"].TextOrEmpty())) continue;
     texts.push_back(part["text"].TextOrEmpty());
-    for (const json::Value& annotation : ListOf(part["annotations"])) AddSource(sources, annotation);
+    for (const json::Value& annotation : part["annotations"].ListOrEmpty()) AddSource(sources, annotation);
   }
   return std::string(text::Trim(text::Join(texts, " ")));
 }
@@ -59,7 +55,7 @@ Result<WebAnswer> ReadAnswer(std::string_view body) {
   const json::Value answer = TRY(json::Parse(body));
   if (const std::string& message = answer["error"]["message"].TextOrEmpty(); !message.empty()) return Error(message);
   WebAnswer read;
-  for (const json::Value& item : ListOf(answer["output"])) {
+  for (const json::Value& item : answer["output"].ListOrEmpty()) {
     if (const std::string& query = item["action"]["query"].TextOrEmpty(); !query.empty()) read.queries.push_back(query);
     if (std::string text = ReadMessage(item, read.sources); !text.empty()) read.text = std::move(text);
   }
@@ -79,7 +75,7 @@ WebSearch::WebSearch(Options options) : options_(std::move(options)), client_({.
   SetDefault<std::string>(options_.reasoning, "low");
   SetDefault<int64_t>(options_.tokens, 600);
   SetDefault<Duration>(options_.limit, std::chrono::seconds(12));
-  while (options_.url.ends_with('/')) options_.url.pop_back();
+  options_.url = http::WithoutSlash(std::move(options_.url));
 }
 
 Result<WebAnswer> WebSearch::Ask(const Context& ctx, const WebQuestion& question) const {
@@ -107,12 +103,10 @@ Result<core::Answer> FromWeb(const Context& ctx, const AskWeb& ask, const core::
 
 // Errors never repeat the key, even where the service does.
 Result<WebAnswer> WebSearch::Search(const Context& ctx, const WebQuestion& question) const {
-  const http::Response response = TRY(client_.Fetch(ctx, {.method = "POST",
-                                                          .url = options_.url + "/responses",
-                                                          .headers = {{"Content-Type", "application/json"},
-                                                                      {"Authorization", "Bearer " + options_.key},
-                                                                      {"X-Title", "kesp"}},
-                                                          .body = json::Write(Body(question))}));
+  http::Request request = http::PostJson(options_.url + "/responses", json::Write(Body(question)));
+  http::Authorize(request, options_.key);
+  request.headers.push_back({"X-Title", "kesp"});
+  const http::Response response = TRY(client_.Fetch(ctx, std::move(request)));
   const auto told = [this](std::string_view message) {
     const std::string safe = text::Without(message, options_.key);
     return std::string(text::First(text::Trim(safe), kLongestRefusal));

@@ -114,6 +114,12 @@ std::string Normalize(std::string_view text) {
   return normal;
 }
 
+std::string Joined(std::string_view text) {
+  std::string joined = Normalize(text);
+  std::erase(joined, ' ');
+  return joined;
+}
+
 std::vector<std::string> Tokens(std::string_view text) {
   const std::string normal = Normalize(text);
   const std::vector<std::string_view> words = text::Words(normal);

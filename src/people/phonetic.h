@@ -12,6 +12,9 @@ namespace kesp::people {
 // "baeckerei groesser co". Normalizing twice changes nothing more.
 std::string Normalize(std::string_view text);
 
+// Likewise without the blanks: "Mein-Shop 2" becomes "meinshop2".
+std::string Joined(std::string_view text);
+
 // The words of the normalized text.
 std::vector<std::string> Tokens(std::string_view text);
 

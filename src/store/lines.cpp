@@ -10,7 +10,7 @@ namespace kesp::store {
 namespace {
 
 void HandOut(std::string_view line, const OnLine& on_line) {
-  line = line.substr(0, line.find_last_not_of("\r\n") + 1);
+  line = text::TrimEnd(line, "\r\n");
   if (!text::Trim(line).empty()) on_line(line);
 }
 

@@ -1,9 +1,7 @@
 #include "voice/invented.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
-#include <ranges>
 #include <string>
 #include <vector>
 
@@ -64,8 +62,6 @@ bool IsLoop(const std::vector<std::string>& words) {
   return most >= 3 && words.size() < 2 * most;
 }
 
-bool IsCount(std::string_view word) { return word.find_first_not_of("0123456789") == std::string_view::npos; }
-
 }  // namespace
 
 bool IsInvented(std::string_view transcript) {
@@ -74,7 +70,7 @@ bool IsInvented(std::string_view transcript) {
   if (IsLoop(words)) return true;
 
   std::vector<std::string> phrase = WordsOf(transcript, U"'");
-  while (!phrase.empty() && IsCount(phrase.back())) phrase.pop_back();  // a year behind a credit
+  while (!phrase.empty() && text::IsNumber(phrase.back())) phrase.pop_back();  // a year behind a credit
   const std::string text = text::Join(phrase, " ");
   if (Contains(kWhole, text) || text.contains("amara org")) return true;
   if (words.size() > kLongestCredit) return false;

@@ -8,7 +8,6 @@
 #include "base/http/url.h"
 #include "base/json.h"
 #include "base/text.h"
-#include "voice/failure.h"
 #include "voice/wav.h"
 
 namespace kesp::voice {
@@ -37,11 +36,6 @@ std::string WavDetails(std::string_view format, const Speech& speech) {
   return format == "wav" ? Format("{}/{}", speech.rate, speech.channels) : "";
 }
 
-http::Request Post(std::string url, http::Headers headers, const json::Object& body) {
-  headers.push_back({"Content-Type", "application/json"});
-  return {.method = "POST", .url = std::move(url), .headers = std::move(headers), .body = json::Write(body)};
-}
-
 // Until when the first sample has to be there.
 Context UntilFirst(const Context& ctx, Duration limit) { return limit > Duration() ? ctx.Within(limit) : ctx; }
 
@@ -52,7 +46,7 @@ Error ReadRefusal(const Context& until_first, http::Reader& reader, std::string_
     if (!piece || piece->empty()) break;
     answer.body += *piece;
   }
-  return Refusal("tts", answer, key, 200);
+  return http::RefusalOf("tts", answer, key, 200);
 }
 
 // Calls a service. `sound` says what comes when the service itself does not.
@@ -117,7 +111,7 @@ Result<Audio> OpenAi::Speak(const Context& ctx, const Speech& speech) const {
     Samples samples = TRY(Wrap("tts", OpenWav(until_first, std::move(audio->next))));
     return BeginWav(until_first, std::move(samples), speech, std::move(audio->voice));
   }
-  const Refused* const refused = audio.error().As<Refused>();
+  const auto* const refused = audio.error().As<http::Refused>();
   if (!is_wav || refused == nullptr || refused->status != 400) return audio;
   Result<Audio> raw = SpeakRaw(ctx, until_first, speech);
   if (!raw) return audio;
@@ -129,7 +123,9 @@ Result<Audio> OpenAi::Ask(const Context& ctx, const Context& until_first, const 
                           const std::string& format) const {
   const json::Object body = {
       {"model", options_.model}, {"voice", options_.voice}, {"input", speech.text}, {"response_format", format}};
-  return Open(ctx, until_first, client_, Post(options_.url, Bearer(options_.key), body), options_.key,
+  http::Request request = http::PostJson(options_.url, json::Write(body));
+  http::Authorize(request, options_.key);
+  return Open(ctx, until_first, client_, std::move(request), options_.key,
               {.type = std::string(TypeOf(format)), .voice = Voice(speech)});
 }
 
@@ -158,8 +154,10 @@ Result<Audio> ElevenLabs::Speak(const Context& ctx, const Speech& speech) const 
   std::string url = Format("{}/v1/text-to-speech/{}/stream", options_.url, http::EncodeSegment(options_.voice));
   if (is_wav) url += Format("?output_format=pcm_{}", rate);
   const json::Object body = {{"text", speech.text}, {"model_id", Model()}};
-  Audio audio = TRY(Open(ctx, until_first, client_, Post(std::move(url), {{"xi-api-key", options_.key}}, body),
-                         options_.key, {.type = "audio/mpeg", .voice = Voice(speech)}));
+  http::Request request = http::PostJson(std::move(url), json::Write(body));
+  request.headers.push_back({"xi-api-key", options_.key});
+  Audio audio = TRY(Open(ctx, until_first, client_, std::move(request), options_.key,
+                         {.type = "audio/mpeg", .voice = Voice(speech)}));
   if (!is_wav) return Begin(until_first, std::move(audio));
   Samples samples = {.format = {.rate = rate, .channels = 1}, .next = std::move(audio.next)};
   return BeginWav(until_first, std::move(samples), speech, std::move(audio.voice));

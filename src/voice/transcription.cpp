@@ -1,14 +1,11 @@
 #include "voice/transcription.h"
 
-#include <algorithm>
-#include <cstdint>
 #include <utility>
 #include <vector>
 
 #include "base/http/form.h"
 #include "base/json_fields.h"
 #include "base/text.h"
-#include "voice/failure.h"
 
 namespace kesp::voice {
 namespace {
@@ -77,10 +74,11 @@ Result<Transcript> Transcription::Transcribe(const Context& ctx, const Recording
   parts.push_back({"response_format", "verbose_json"});
   if (!hints.empty()) parts.push_back({"prompt", hints});
 
-  http::Request request = {.method = "POST", .url = options_.url, .headers = Bearer(options_.key)};
+  http::Request request = {.method = "POST", .url = options_.url};
+  http::Authorize(request, options_.key);
   http::SetForm(request, parts);
   const http::Response response = TRY(client_.Fetch(ctx, std::move(request)));
-  if (response.status != 200) return Refusal("stt", response, options_.key, 300);
+  if (response.status != 200) return http::RefusalOf("stt", response, options_.key, 300);
   const Answer answer = TRY(Wrap("stt: response", json::Read<Answer>(response.body)));
 
   std::string text = TextOf(answer);

@@ -3,7 +3,6 @@
 #include "base/file.h"
 #include "base/log.h"
 #include "base/temp_folder_for_tests.h"
-#include "base/text.h"
 #include "calendar/google_for_tests.h"
 #include "calendar/memory.h"
 #include "models/service_for_tests.h"

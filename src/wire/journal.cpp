@@ -1,6 +1,5 @@
 // What people tell is kept in the journal, where no other target takes it.
 #include <memory>
-#include <string>
 #include <string_view>
 #include <utility>
 

@@ -1,6 +1,5 @@
 #include "wire/options.h"
 
-#include <charconv>
 #include <limits>
 #include <string_view>
 #include <variant>
@@ -10,6 +9,7 @@
 #include "base/file.h"
 #include "base/http/client.h"
 #include "base/log.h"
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::wire {
@@ -150,10 +150,8 @@ std::string Refusal(std::string_view variable, std::string_view wanted, std::str
 
 // The number that the value gives, or `usual` after a warning.
 int64_t ReadNumber(std::string_view variable, std::string_view value, const Number& form, int64_t usual) {
-  int64_t number = 0;
-  const auto [end, error] = std::from_chars(value.begin(), value.end(), number);
-  const bool fits = form.smallest <= number && number <= form.largest;
-  if (error == std::errc() && end == value.end() && fits) return number;
+  const std::optional<int64_t> number = ParseNumber<int64_t>(value);
+  if (number && form.smallest <= *number && *number <= form.largest) return *number;
   const bool is_open = form.largest == std::numeric_limits<int64_t>::max();
   const std::string range =
       is_open ? Format("a whole number from {}", form.smallest) : Format("{} to {}", form.smallest, form.largest);

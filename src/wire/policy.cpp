@@ -1,7 +1,6 @@
 #include "wire/policy.h"
 
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -86,14 +85,13 @@ RecipientCertainty CertaintyOf(const core::PersonValue& recipient) {
 }
 
 void AddFeatures(const core::Intent& intent, MessageInput& message) {
-  const auto has = [&](std::string_view feature) { return Contains(intent.features, feature); };
   if (intent.verbatim) message.wording = policy::Wording::kVerbatim;
-  if (has("override_direct")) message.override = policy::Override::kDirect;
-  message.new_facts = has("new_facts");
-  message.wording_unsure = has("wording_unsure");
-  message.time_critical |= has("time_critical");
+  if (intent.Has("override_direct")) message.override = policy::Override::kDirect;
+  message.new_facts = intent.Has("new_facts");
+  message.wording_unsure = intent.Has("wording_unsure");
+  message.time_critical |= intent.Has("time_critical");
   for (const auto& [feature, content] : kContents) {
-    if (has(feature)) message.content.insert(content);
+    if (intent.Has(feature)) message.content.insert(content);
   }
 }
 

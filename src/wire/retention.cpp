@@ -1,7 +1,6 @@
 // What is old goes, but not what somebody still needs.
 #include "store/retention.h"
 
-#include <string>
 #include <string_view>
 #include <utility>
 

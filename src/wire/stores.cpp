@@ -1,6 +1,5 @@
 #include "wire/stores.h"
 
-#include <string>
 #include <utility>
 
 namespace kesp::wire {

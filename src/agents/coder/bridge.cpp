@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/http/client.h"
+#include "base/http/url.h"
 #include "base/json_fields.h"
 #include "base/text.h"
 #include "bus/nats.h"
@@ -65,27 +66,25 @@ Error Refused(std::string_view code, std::string_view message) {
 class HttpBridge final : public Provider {
  public:
   explicit HttpBridge(Server server)
-      : url_(server.url.substr(0, server.url.find_last_not_of('/') + 1)),
+      : url_(http::WithoutSlash(std::move(server.url))),
         key_(std::move(server.key)),
         client_({.limit = {}, .cap = kLongestAnswer, .authorities = std::move(server.authorities)}) {}
 
   Result<Snapshot> Look(const Context& ctx) override { return Ask<Snapshot>(ctx, {.url = url_ + "/v1/snapshot"}); }
 
   Result<Receipt> Submit(const Context& ctx, const Request& request) override {
-    return Ask<Receipt>(ctx, {.method = "POST",
-                              .url = url_ + "/v1/requests",
-                              .headers = {{"Content-Type", "application/json"}},
-                              .body = json::Write(request),
-                              .once = true});
+    http::Request work = http::PostJson(url_ + "/v1/requests", json::Write(request));
+    work.once = true;
+    return Ask<Receipt>(ctx, std::move(work));
   }
 
  private:
   template <json::Record T>
   Result<T> Ask(const Context& ctx, http::Request request) const {
-    request.headers.push_back({"Authorization", "Bearer " + key_});
+    http::Authorize(request, key_);
     const Result<http::Response> response = client_.Fetch(ctx, std::move(request));
     if (!response) return Unreachable(response.error());
-    if (response->status < 200 || response->status >= 300) return Complaint(*response);
+    if (!response->IsSuccess()) return Complaint(*response);
     return Wrap(kInvalid, json::Read<T>(response->body));
   }
 

@@ -1,7 +1,6 @@
 // A coding agent out of a file: for trying things out, and for tests.
 #pragma once
 
-#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>

@@ -12,13 +12,6 @@
 namespace kesp::agents::coder {
 namespace {
 
-// Upper and lower case, umlauts, accents, blanks and marks make no difference: "Mein-Shop 2" is "meinshop2".
-std::string Fold(std::string_view text) {
-  std::string folded = people::Normalize(text);
-  std::erase(folded, ' ');
-  return folded;
-}
-
 // The code of each word; an umlaut sounds like its vowel.
 std::string Sound(std::string_view text) {
   std::string words;
@@ -63,7 +56,7 @@ std::string Trim(std::string_view spoken) { return text::OneLine(Readings(spoken
 Projects::Projects(std::vector<Project> list) : list_(std::move(list)) {
   for (size_t place = 0; place < list_.size(); ++place) {
     const auto add = [&](const std::string& name, bool is_own) {
-      if (std::string folded = Fold(name); !folded.empty()) {
+      if (std::string folded = people::Joined(name); !folded.empty()) {
         names_.push_back({place, is_own, std::move(folded), Sound(name)});
       }
     };
@@ -87,7 +80,7 @@ Meant Projects::Resolve(std::string_view spoken) const {
 Meant Projects::Exactly(std::string_view spoken) const {
   const auto written = std::ranges::find(list_, spoken, &Project::name);
   if (written != list_.end()) return {.project = &*written, .exact = true};
-  const std::string folded = Fold(spoken);
+  const std::string folded = people::Joined(spoken);
   for (const bool is_own : {true, false}) {
     std::vector<size_t> places;
     for (const Name& name : names_) {
@@ -99,7 +92,7 @@ Meant Projects::Exactly(std::string_view spoken) const {
 }
 
 Meant Projects::Nearly(std::string_view spoken) const {
-  const std::string folded = Fold(spoken);
+  const std::string folded = people::Joined(spoken);
   const std::string sound = Sound(spoken);
   int best = 1;
   std::vector<size_t> places;

@@ -6,6 +6,7 @@
 #include "base/contains.h"
 #include "base/expression.h"
 #include "base/guard.h"
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::agents::coder {
@@ -27,7 +28,7 @@ Result<QuietHours> QuietHours::Parse(std::string_view text) {
   const auto span = kSpan.Find(text);
   if (!span) return Error(Format("quiet_hours {}: want HH:MM-HH:MM", text::Quote(text)));
   const auto minute = [&](size_t hour) {
-    return std::stoi(std::string((*span)[hour])) * 60 + std::stoi(std::string((*span)[hour + 1]));
+    return *ParseNumber<int>((*span)[hour]) * 60 + *ParseNumber<int>((*span)[hour + 1]);
   };
   return QuietHours{minute(1), minute(3)};
 }

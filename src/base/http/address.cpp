@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <utility>
 #include <vector>
 
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::http {
@@ -58,10 +58,9 @@ Result<Network> Network::Parse(std::string_view text) {
   if (bytes.empty()) return unreadable;
   size_t bits = 8 * bytes.size();
   if (slash < text.size()) {
-    const std::string_view digits = text.substr(slash + 1);
-    const size_t most = std::exchange(bits, 0);
-    const auto read = std::from_chars(digits.begin(), digits.end(), bits);
-    if (read.ec != std::errc() || read.ptr != digits.end() || bits > most) return unreadable;
+    const std::optional<size_t> said = ParseNumber<size_t>(text.substr(slash + 1));
+    if (!said || *said > bits) return unreadable;
+    bits = *said;
   }
   return Network(std::move(bytes), bits);
 }

@@ -418,6 +418,17 @@ bool KeepsSecrets(const std::string& url, bool allow_http) {
   return address && (allow_http || address->scheme == "https" || IsThisMachine(address->host));
 }
 
+Error RefusalOf(std::string_view service, const Response& answer, std::string_view secret, size_t length) {
+  const std::string said = text::Without(answer.body, secret);
+  return Error(Format("{}: HTTP {}: {}", service, answer.status, text::First(text::Trim(said), length)),
+               Refused(answer.status));
+}
+
+Result<Response> OrPartial(Result<Response> answer) {
+  const Partial* const partial = answer ? nullptr : answer.error().As<Partial>();
+  return partial != nullptr ? partial->response : answer;
+}
+
 Client::Client() : Client(Options()) {}
 Client::Client(Options options) : options_(std::move(options)), transfers_(Transfers::Shared()) {}
 

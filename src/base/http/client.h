@@ -24,6 +24,19 @@ struct Partial : Error::Detail {
   Response response;
 };
 
+// The payload of an error that stands for an answer: the server refuses.
+struct Refused : Error::Detail {
+  explicit Refused(int with) : status(with) {}
+  int status;
+};
+
+// Such an error: "stt: HTTP 502: Bad gateway". Of what the server says at most `length` characters are kept, and never
+// the secret of the call, which some repeat.
+Error RefusalOf(std::string_view service, const Response& answer, std::string_view secret, size_t length);
+
+// What is there of an answer that did not arrive whole: its status alone tells what the server has done.
+Result<Response> OrPartial(Result<Response> answer);
+
 // An answer whose body is still arriving. One thread at a time; a reader that goes before the end ends the call.
 class Reader final {
  public:

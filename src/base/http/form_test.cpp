@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
-
 #include "base/http/server.h"
 #include "base/http/url.h"
 #include "base/temp_folder_for_tests.h"

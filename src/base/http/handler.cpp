@@ -1,7 +1,8 @@
 #include "base/http/handler.h"
 
 #include <algorithm>
-#include <charconv>
+
+#include "base/number.h"
 
 namespace kesp::http {
 
@@ -26,10 +27,7 @@ Result<std::string> Incoming::ReadAll() {
 }
 
 size_t Incoming::BodyLength() const {
-  const std::string_view header = Find(headers, "Content-Length");
-  size_t length = 0;
-  std::from_chars(header.begin(), header.end(), length);
-  return std::min(length, body_limit);
+  return std::min(ParseNumber<size_t>(Find(headers, "Content-Length")).value_or(0), body_limit);
 }
 
 }  // namespace kesp::http

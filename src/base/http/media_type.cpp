@@ -1,10 +1,10 @@
 #include "base/http/media_type.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 #include "base/http/url.h"
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::http {
@@ -73,10 +73,7 @@ std::optional<MediaType> ParseMediaType(std::string_view header) {
 }
 
 uint32_t Number(const MediaType& media, std::string_view name) {
-  const std::string_view digits = Find(media.parameters, name);
-  uint32_t number = 0;
-  const auto [end, error] = std::from_chars(digits.begin(), digits.end(), number);
-  return error == std::errc() && end == digits.end() ? number : 0;
+  return ParseNumber<uint32_t>(Find(media.parameters, name)).value_or(0);
 }
 
 }  // namespace kesp::http

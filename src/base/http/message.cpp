@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "base/text.h"
 
@@ -47,5 +48,16 @@ bool IsToken(std::string_view word) { return !word.empty() && std::ranges::all_o
 bool IsControl(char c) { return (static_cast<unsigned char>(c) < ' ' && c != '\t') || c == '\x7F'; }
 
 bool IsValid(const Header& header) { return IsToken(header.name) && std::ranges::none_of(header.value, IsControl); }
+
+Request PostJson(std::string url, std::string json) {
+  return {.method = "POST",
+          .url = std::move(url),
+          .headers = {{"Content-Type", "application/json"}},
+          .body = std::move(json)};
+}
+
+void Authorize(Request& request, std::string_view token) {
+  if (!token.empty()) request.headers.push_back({"Authorization", "Bearer " + std::string(token)});
+}
 
 }  // namespace kesp::http

@@ -62,10 +62,18 @@ struct Request {
   bool once = false;
 };
 
+// One that sends this JSON.
+Request PostJson(std::string url, std::string json);
+
+// Shows the server who we are: a bearer token, unless that is empty.
+void Authorize(Request& request, std::string_view token);
+
 struct Response {
   int status = 200;
   Headers headers = {};
   std::string body = {};
+
+  bool IsSuccess() const { return status >= 200 && status <= 299; }
 };
 
 }  // namespace kesp::http

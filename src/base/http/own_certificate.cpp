@@ -14,7 +14,6 @@
 #include <climits>
 #include <ctime>
 #include <memory>
-#include <utility>
 
 #include "base/file.h"
 

@@ -5,9 +5,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
 
 #include "base/file.h"
+#include "base/number.h"
 #include "base/text.h"
 
 namespace kesp::http {
@@ -20,11 +20,6 @@ struct Range {
   uint64_t size;  // 0 when the file has none of the bytes asked for
 };
 
-bool ReadNumber(std::string_view digits, uint64_t& number) {
-  const auto read = std::from_chars(digits.begin(), digits.end(), number);
-  return read.ec == std::errc() && read.ptr == digits.end();
-}
-
 // Reads "bytes=0-499", "bytes=500-" and "bytes=-500" for a file of `size` bytes. None for anything else, several ranges
 // included: a client must then take the whole file.
 std::optional<Range> ParseRange(std::string_view header, uint64_t size) {
@@ -33,18 +28,12 @@ std::optional<Range> ParseRange(std::string_view header, uint64_t size) {
   if (!header.starts_with(kUnit) || dash == std::string_view::npos) return std::nullopt;
   const std::string_view first = text::Trim(header.substr(kUnit.size(), dash - kUnit.size()));
   const std::string_view last = text::Trim(header.substr(dash + 1));
-  uint64_t start = 0;
-  uint64_t end = size;
-  if (first.empty()) {
-    uint64_t count = 0;
-    if (!ReadNumber(last, count)) return std::nullopt;
-    start = size - std::min(count, size);
-  } else {
-    if (!ReadNumber(first, start)) return std::nullopt;
-    if (!last.empty() && (!ReadNumber(last, end) || end < start)) return std::nullopt;
-    end = end < size ? end + 1 : size;
-  }
-  return Range{start, end - std::min(start, end)};
+  const std::optional<uint64_t> start = ParseNumber<uint64_t>(first);
+  const std::optional<uint64_t> end = ParseNumber<uint64_t>(last);
+  if (first.empty() && end) return Range{size - std::min(*end, size), std::min(*end, size)};
+  if (!start || (!last.empty() && (!end || *end < *start))) return std::nullopt;
+  const uint64_t behind = end && *end < size ? *end + 1 : size;
+  return Range{*start, behind - std::min(*start, behind)};
 }
 
 }  // namespace

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "base/http/client.h"
 #include "base/http/server.h"
 #include "base/temp_folder_for_tests.h"

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <condition_variable>
 #include <functional>
-#include <iterator>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -39,6 +38,17 @@ inline const Fault kMute = {.mute = true};
 
 inline Fault Refusal(int status, std::string body = "") {
   return {.instead = Response{.status = status, .body = std::move(body)}};
+}
+
+// What the query of a request says under this name; empty when it says nothing.
+inline std::string ParameterOf(const Request& request, std::string_view name) {
+  const std::string_view url = request.url;
+  for (const std::string_view part : text::Split(url.substr(std::min(url.find('?'), url.size() - 1) + 1), "&")) {
+    if (part.starts_with(name) && part.substr(name.size()).starts_with('=')) {
+      return std::string(part.substr(name.size() + 1));
+    }
+  }
+  return "";
 }
 
 // All operations may run at once from any thread.

@@ -29,6 +29,11 @@ std::string Encode(std::string_view text, std::string_view blank) {
 
 }  // namespace
 
+std::string WithoutSlash(std::string url) {
+  while (url.ends_with('/')) url.pop_back();
+  return url;
+}
+
 std::string EncodeSegment(std::string_view text) { return Encode(text, "%20"); }
 
 std::string EncodeValue(std::string_view text) { return Encode(text, "+"); }

@@ -10,6 +10,9 @@
 
 namespace kesp::http {
 
+// An address to which paths are added, without the slashes at its end.
+std::string WithoutSlash(std::string url);
+
 // As one part of a path.
 std::string EncodeSegment(std::string_view text);
 

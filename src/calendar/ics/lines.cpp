@@ -10,8 +10,6 @@ namespace {
 
 constexpr size_t kDeepest = 16;  // components inside one another; of more, the outermost are forgotten
 
-char Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
-
 // Takes the first line off `rest`.
 std::string_view TakeLine(std::string_view& rest) {
   const size_t end = std::min(rest.find('\n'), rest.size());
@@ -43,9 +41,7 @@ std::optional<Property> ReadProperty(std::string_view line) {
 
 }  // namespace
 
-bool Is(std::string_view word, std::string_view name) {
-  return std::ranges::equal(word, name, [](char a, char b) { return Upper(a) == Upper(b); });
-}
+bool Is(std::string_view word, std::string_view name) { return text::EqualIgnoringCase(word, name); }
 
 std::string_view Property::Parameter(std::string_view parameter) const {
   std::string_view rest = parameters;
@@ -55,9 +51,7 @@ std::string_view Property::Parameter(std::string_view parameter) const {
     rest.remove_prefix(part.size());
     const size_t equals = part.find('=');
     if (equals == std::string_view::npos || !Is(part.substr(0, equals), parameter)) continue;
-    std::string_view value = part.substr(equals + 1);
-    value.remove_prefix(std::min(value.find_first_not_of('"'), value.size()));
-    return value.substr(0, value.find_last_not_of('"') + 1);
+    return text::Trim(part.substr(equals + 1), "\"");
   }
   return "";
 }

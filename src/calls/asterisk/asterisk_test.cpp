@@ -12,7 +12,6 @@
 #include "base/log.h"
 #include "base/tasks.h"
 #include "base/temp_folder_for_tests.h"
-#include "base/text.h"
 #include "bus/nats.h"
 #include "bus/server_for_tests.h"
 #include "calls/asterisk/bus.h"

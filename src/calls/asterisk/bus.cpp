@@ -1,7 +1,6 @@
 #include "calls/asterisk/bus.h"
 
 #include <chrono>
-#include <string_view>
 #include <utility>
 
 #include "base/file.h"

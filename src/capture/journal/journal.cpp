@@ -1,11 +1,11 @@
 #include "capture/journal/journal.h"
 
 #include <algorithm>
-#include <charconv>
 #include <ranges>
 
 #include "base/contains.h"
 #include "base/log.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "capability/stored.h"
 #include "core/request.h"
@@ -18,9 +18,7 @@ constexpr size_t kMaxLine = 8 << 20;
 // The number in an id, also in one of another journal's form; 0 when there is none.
 uint64_t NumberOf(std::string_view id, std::string_view journal) {
   if (id.starts_with(journal) && id.substr(journal.size()).starts_with('-')) id.remove_prefix(journal.size() + 1);
-  uint64_t number = 0;
-  const auto [end, error] = std::from_chars(id.data(), id.data() + id.size(), number);
-  return error == std::errc() && end == id.data() + id.size() ? number : 0;
+  return ParseNumber<uint64_t>(id).value_or(0);
 }
 
 void Describe(const core::Request& request, Entry& entry) {

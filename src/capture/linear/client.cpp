@@ -121,20 +121,15 @@ std::optional<std::string> Client::Find(const Context& ctx, std::string_view id)
 // What the service answers to a document.
 Result<json::Value> Client::Ask(const Context& ctx, std::string_view document, json::Object variables,
                                 bool once) const {
-  http::Request request = {
-      .method = "POST",
-      .url = options_.url.empty() ? kPublicUrl : options_.url,
-      .headers = {{"Content-Type", "application/json"}, {"Authorization", options_.key}},
-      .body = json::Write(json::Object{{"query", document}, {"variables", std::move(variables)}}),
-      .once = once,
-  };
+  http::Request request =
+      http::PostJson(options_.url.empty() ? kPublicUrl : options_.url,
+                     json::Write(json::Object{{"query", document}, {"variables", std::move(variables)}}));
+  request.headers.push_back({"Authorization", options_.key});
+  request.once = once;
   const http::Response response = TRY(http_.Fetch(ctx, std::move(request)));
 
   Result<Answer> answer = json::Read<Answer>(response.body);
-  if (!answer) {
-    const std::string body = text::Without(response.body, options_.key);
-    return Error(Format("linear: HTTP {}: {}", response.status, text::First(body, 300)));
-  }
+  if (!answer) return http::RefusalOf("linear", response, options_.key, 300);
   if (!answer->errors.empty()) return Error("linear: " + text::Without(answer->errors.front().message, options_.key));
   if (response.status != 200) return Error(Format("linear: HTTP {}", response.status));
   return std::move(answer->data);

@@ -15,16 +15,14 @@ namespace {
 
 constexpr size_t kLongestSegment = 80;  // characters
 
-std::string Date(const Time& time) { return Rfc3339(time).substr(0, 10); }
-std::string Clock(const Time& time) { return Rfc3339(time).substr(11, 5); }
-
 // A capture with all that a template can ask for.
 struct Values : Capture {
   Values(Capture capture, const Zone& zone, const Names& names) : Capture(std::move(capture)) {
-    date = Date(at.In(zone));
-    time = Clock(at.In(zone));
+    const std::string now = ToText(CivilMinute(at.In(zone).Reading()));
+    date = now.substr(0, now.find(' '));
+    time = now.substr(date.size() + 1);
     speaker_name = NameOf(names, speaker);
-    if (const Result<Time> moment = ParseRfc3339(due)) due = Date(moment->In(zone)) + " " + Clock(moment->In(zone));
+    if (const Result<Time> moment = ParseRfc3339(due)) due = ToText(CivilMinute(moment->In(zone).Reading()));
   }
 
   std::string date;
@@ -172,7 +170,7 @@ std::string BuiltIn(const Values& values) {
 std::string Finished(std::string_view entry) {
   std::string finished;
   for (std::string_view line : text::Split(entry, "\n")) {
-    finished += line.substr(0, line.find_last_not_of(" \t") + 1);
+    finished += text::TrimEnd(line, " \t");
     finished += '\n';
   }
   finished.resize(finished.find_last_not_of('\n') + 1);

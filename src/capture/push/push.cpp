@@ -26,7 +26,7 @@ Result<> Push::Try(const Context& ctx, const Notice& notice) const {
     request.headers.push_back({"Click", notice.link});
     request.headers.push_back({"Actions", Format("view, {}, {}", notice.label, notice.link)});
   }
-  if (!options_.token.empty()) request.headers.push_back({"Authorization", "Bearer " + options_.token});
+  http::Authorize(request, options_.token);
 
   const http::Reader answer = TRY(options_.client.Open(ctx, std::move(request)));
   const int status = answer.status();

@@ -1,6 +1,5 @@
 #include "capture/webhook/target.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "base/contains.h"
@@ -105,26 +104,20 @@ std::vector<capability::Trait> Target::Traits() const {
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
   return options_.done->Once(ctx, key, [&] {
     const Capture capture = From(ctx, key, action, options_.names, options_.now);
-    return Wrap("webhook " + options_.name, Post(ctx, key, Document(capture, options_.name)));
+    return Post(ctx, key, Document(capture, options_.name));
   });
 }
 
 Result<std::string> Target::Post(const Context& ctx, std::string_view key, std::string document) const {
-  http::Headers headers = {
-      {"Content-Type", "application/json"}, {"User-Agent", "kesp"}, {"Idempotency-Key", std::string(key)}};
-  if (!options_.token.empty()) headers.push_back({"Authorization", "Bearer " + options_.token});
-
-  const Result<http::Response> whole = client_.Fetch(ctx, {.method = "POST",
-                                                           .url = options_.url,
-                                                           .headers = std::move(headers),
-                                                           .body = std::move(document),
-                                                           .once = true});
-  const http::Partial* partial = whole ? nullptr : whole.error().As<http::Partial>();
-  if (!whole && partial == nullptr) return whole.error();
-  const http::Response& response = whole ? *whole : partial->response;  // the status alone says whether it was taken
-  if (response.status >= 200 && response.status <= 299) return IdIn(response.body);
-  const std::string reason = text::Without(response.body, options_.token);  // some repeat the call that they refuse
-  return Error(Format("HTTP {}: {}", response.status, text::First(text::Trim(reason), 200)));
+  http::Request request = http::PostJson(options_.url, std::move(document));
+  http::Authorize(request, options_.token);
+  request.headers.push_back({"User-Agent", "kesp"});
+  request.headers.push_back({"Idempotency-Key", std::string(key)});
+  request.once = true;
+  const std::string name = "webhook " + options_.name;
+  const http::Response response = TRY(Wrap(name, http::OrPartial(client_.Fetch(ctx, std::move(request)))));
+  if (response.IsSuccess()) return IdIn(response.body);
+  return http::RefusalOf(name, response, options_.token, 200);
 }
 
 }  // namespace kesp::capture::webhook

@@ -8,6 +8,7 @@
 
 #include "base/contains.h"
 #include "base/each_of.h"
+#include "base/http/url.h"
 #include "base/json_fields.h"
 #include "base/text.h"
 
@@ -76,15 +77,9 @@ JSON_FIELDS(Registry,
             Field("hidden", &Registry::hidden),
             Field("satellites", &Registry::satellites))
 
-// The payload of an answer with an error status.
-struct Refused : Error::Detail {
-  explicit Refused(int with) : status(with) {}
-  int status;
-};
-
 Entity ToEntity(const json::Value& state) {
   Entity entity = {.id = state["entity_id"].TextOrEmpty(), .state = state["state"].TextOrEmpty()};
-  if (const json::Object* const attributes = state["attributes"].Object()) entity.attributes = *attributes;
+  entity.attributes = state["attributes"].ObjectOrEmpty();
   const std::string& changed = state[kLastChanged].TextOrEmpty();
   if (!changed.empty() && entity.attributes.Find(kLastChanged) == nullptr) {
     entity.attributes.Set(std::string(kLastChanged), changed);
@@ -158,15 +153,10 @@ Snapshot Assemble(std::vector<Entity> entities, Registry registry) {
   return home;
 }
 
-std::string WithoutSlashes(std::string url) {
-  while (url.ends_with('/')) url.pop_back();
-  return url;
-}
-
 }  // namespace
 
 Client::Client(Options options)
-    : url_(WithoutSlashes(std::move(options.url))),
+    : url_(http::WithoutSlash(std::move(options.url))),
       token_(std::move(options.token)),
       http_({.limit = options.limit, .cap = kLargestAnswer}) {}
 
@@ -210,17 +200,13 @@ Result<std::string> Client::Ask(const Context& ctx, http::Request request) const
   const std::string name = Format("homeassistant {} {}", request.method, request.url);
   const bool once = request.once;
   request.url.insert(0, url_);
-  request.headers = {{"Authorization", "Bearer " + token_}, {"Content-Type", "application/json"}};
-  Result<http::Response> whole = http_.Fetch(ctx, std::move(request));
-
-  // The status alone says whether something was done that must not be done again.
-  const http::Partial* const partial = whole || !once ? nullptr : whole.error().As<http::Partial>();
-  if (!whole && partial == nullptr) return Wrap("homeassistant", std::move(whole).error());
-  const http::Response& response = whole ? *whole : partial->response;
-  if (response.status < 200 || response.status > 299) {
-    return Error(Format("{}: HTTP {}", name, response.status), Refused(response.status));
-  }
-  return response.body;
+  request.headers.push_back({"Content-Type", "application/json"});
+  http::Authorize(request, token_);
+  Result<http::Response> response = http_.Fetch(ctx, std::move(request));
+  if (once) response = http::OrPartial(std::move(response));  // what was done must not be done again
+  if (!response) return Wrap("homeassistant", std::move(response).error());
+  if (response->IsSuccess()) return std::move(response->body);
+  return Error(Format("{}: HTTP {}", name, response->status), http::Refused(response->status));
 }
 
 Result<std::vector<Entity>> Client::AllStates(const Context& ctx) const {
@@ -231,7 +217,7 @@ Result<std::vector<Entity>> Client::AllStates(const Context& ctx) const {
 Result<Entity> Client::State(const Context& ctx, const std::string& id) const {
   const Result<std::string> answer = Ask(ctx, {.url = "/api/states/" + id});
   if (!answer) {
-    const Refused* const refused = answer.error().As<Refused>();
+    const auto* const refused = answer.error().As<http::Refused>();
     if (refused != nullptr && refused->status == 404) return Error(answer.error().text(), UnknownEntity());
     return answer.error();
   }
@@ -247,7 +233,7 @@ Result<std::string> Client::AskRegistry(const Context& ctx) const {
     Result<std::string> answer = Ask(
         ctx,
         {.method = "POST", .url = "/api/template", .body = json::Write(json::Object{{"template", Template(parts)}})});
-    if (answer || parts == 1 || !answer.error().Is<Refused>()) return answer;
+    if (answer || parts == 1 || !answer.error().Is<http::Refused>()) return answer;
   }
 }
 

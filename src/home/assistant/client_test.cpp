@@ -6,7 +6,6 @@
 
 #include "base/file.h"
 #include "base/temp_folder_for_tests.h"
-#include "base/text.h"
 #include "core/action.h"
 #include "home/act.h"
 #include "home/assistant/server_for_tests.h"

@@ -14,9 +14,9 @@
 namespace kesp::lang::de {
 namespace {
 
-using speech::IsCapitalized;
 using speech::Joined;
 using speech::Reader;
+using text::IsCapitalized;
 using Words = std::span<const std::string_view>;
 
 // They may mean whoever reads them, who would take them for somebody else.
@@ -169,7 +169,7 @@ std::optional<std::string> Affection(Words words, Reader reader) {
 // "Milch, Brot und Eier mitbringen": an order, and neither another clause nor anybody who may be the reader.
 bool IsOrder(std::string_view wish, Reader reader) {
   return std::ranges::none_of(text::Words(wish), [&](std::string_view said) {
-    const std::string word = text::Lower(said.substr(0, said.find_last_not_of(',') + 1));
+    const std::string word = text::Lower(text::TrimEnd(said, ","));
     return MayMean(word, reader) || Contains(kOpeners, word) || word.find_first_of(".:;?!") != word.npos;
   });
 }
@@ -177,7 +177,7 @@ bool IsOrder(std::string_view wish, Reader reader) {
 // "sie soll anrufen" asks her who reads it, and "sie muss anrufen" tells her.
 std::optional<std::string> Wish(std::string_view subject, std::string_view helper, std::string_view content,
                                 std::string_view recipient, bool informal) {
-  const std::string_view wish = content.substr(0, content.find_last_not_of(" .!") + 1);
+  const std::string_view wish = text::TrimEnd(content, " .!");
   if (wish.empty()) return std::nullopt;
   const Reader reader = speech::ReaderOf(recipient);
   const bool is_order = helper == "soll" || helper == "sollte";
@@ -195,7 +195,7 @@ std::optional<std::string> Wish(std::string_view subject, std::string_view helpe
 // "sie anrufen soll"
 std::optional<std::string> WishAtEnd(std::string_view clause, std::string_view recipient, bool informal) {
   constexpr std::string_view kHelpers[] = {"soll", "sollte", "muss"};
-  const std::string_view said = clause.substr(0, clause.find_last_not_of(" .!") + 1);
+  const std::string_view said = text::TrimEnd(clause, " .!");
   const size_t first = said.find(' ');
   const size_t last = said.rfind(' ');
   if (first == said.npos || first == last || !Contains(kHelpers, said.substr(last + 1))) return std::nullopt;

@@ -10,7 +10,7 @@
 namespace kesp::lang::de {
 namespace {
 
-using speech::IsCapitalized;
+using text::IsCapitalized;
 using Words = std::span<const std::string_view>;
 
 struct Pronoun {

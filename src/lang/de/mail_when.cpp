@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/expression.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "lang/de/words.h"
 
@@ -40,7 +41,7 @@ const Expression kPeriod(R"(^(?:(?:(?P<past>letzte|vergangene|vorige)|diese|aktu
 std::optional<Window> FindDate(std::string_view phrase, const MailCalendar& calendar) {
   const std::optional<Match> match = kDate.Find(phrase);
   if (!match) return std::nullopt;
-  const auto number = [&match](size_t group) { return std::stoi(std::string((*match)[group])); };
+  const auto number = [&match](size_t group) { return ParseNumber<int>((*match)[group]).value_or(0); };
   const int day = number(1);
   const int month = match->Has(2) ? number(2) : time::Find(kMonths, (*match)[3]).value_or(0);
   if (month < 1 || month > 12 || day < 1 || day > 31) return std::nullopt;

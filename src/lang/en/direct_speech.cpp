@@ -15,9 +15,9 @@
 namespace kesp::lang::en {
 namespace {
 
-using speech::IsCapitalized;
 using speech::Joined;
 using speech::Reader;
+using text::IsCapitalized;
 using Words = std::span<const std::string_view>;
 
 // Verbs that may open a question. "had" is missing: "whether he had lunch" is not "Had you lunch?".

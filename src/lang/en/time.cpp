@@ -96,7 +96,7 @@ Result Resolve(const time::Resolver& resolver, time::Phrase phrase, std::span<co
 
 std::string DayKey(const Result& result) {
   const auto& start = result.start ? result.start : result.dtstart;
-  return start ? time::ToText(time::DayOf(*start)) : result.date + result.from;
+  return start ? ToText(time::DayOf(*start)) : result.date + result.from;
 }
 
 // The reading of a date such as "3/4" with the day first.

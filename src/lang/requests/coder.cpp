@@ -53,7 +53,7 @@ class Splitter final {
     const size_t first = place + 1;
     if (IsLabel(first)) return first + 1 < words_.size() ? std::optional(Taken(place, first, 2)) : std::nullopt;
     const std::string name = Name(first, 1);
-    if (name.find_first_not_of("0123456789") == name.npos || IsOneOf(name, projects_.no_projects)) return std::nullopt;
+    if (text::IsNumber(name) || IsOneOf(name, projects_.no_projects)) return std::nullopt;
     if (!IsOneOf(words_[place], projects_.before_any)) return std::nullopt;
     return Taken(place, first, 1);
   }

@@ -8,12 +8,8 @@
 namespace kesp::lang::requests {
 
 std::optional<std::string> FindEmoji(std::string_view phrase, const EmojiWords& words) {
-  constexpr std::string_view kAround = " .,!";
-  phrase.remove_prefix(std::min(phrase.find_first_not_of(kAround), phrase.size()));
-  phrase = phrase.substr(0, phrase.find_last_not_of(kAround) + 1);
-
   std::string name;
-  const std::string lower = text::Lower(phrase);
+  const std::string lower = text::Lower(text::Trim(phrase, " .,!"));
   for (const std::string_view word : text::Words(lower)) {
     if (IsOneOf(word, words.fillers)) continue;
     if (!name.empty()) name += ' ';

@@ -1,11 +1,10 @@
 #include "lang/requests/mail_window.h"
 
 #include <algorithm>
-#include <charconv>
-#include <string>
 #include <vector>
 
 #include "base/expression.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "lang/time/calendar.h"
 
@@ -71,12 +70,11 @@ std::optional<int64_t> CountDays(std::string_view text, std::span<const time::Va
                                  std::span<const time::ValueWord> units) {
   const std::vector<std::string_view> words = text::Words(text);
   if (words.size() != 2) return std::nullopt;
-  int number = time::Find(numbers, words[0]).value_or(0);
-  const char* const end = words[0].data() + words[0].size();
-  if (number == 0 && std::from_chars(words[0].data(), end, number).ptr != end) return std::nullopt;
+  std::optional<int> number = time::Find(numbers, words[0]);
+  if (!number) number = ParseNumber<int>(words[0]);
   const std::optional<int> unit = time::Find(units, words[1]);
-  if (!unit || number <= 0) return std::nullopt;
-  return int64_t{number} * *unit;
+  if (!unit || !number || *number <= 0) return std::nullopt;
+  return int64_t{*number} * *unit;
 }
 
 std::optional<core::Window> NamedMonth(std::string_view text, std::span<const time::ValueWord> months,
@@ -84,8 +82,7 @@ std::optional<core::Window> NamedMonth(std::string_view text, std::span<const ti
   const std::optional<Match> match = kMonth.Find(text);
   const std::optional<int> month = match ? time::Find(months, (*match)[1]) : std::nullopt;
   if (!month) return std::nullopt;
-  return calendar.MonthOfYear(*month,
-                              match->Has(2) ? std::optional(std::stoi(std::string((*match)[2]))) : std::nullopt);
+  return calendar.MonthOfYear(*month, ParseNumber<int>((*match)[2]));
 }
 
 }  // namespace kesp::lang::requests

@@ -11,7 +11,7 @@ namespace {
 const std::vector<std::string_view> kAbbreviations = {"co.", "corp.", "e.v.", "inc.", "jr.", "ltd.", "sr."};
 
 std::string_view WithoutFullStop(std::string_view word) {
-  return IsOneOf(word, kAbbreviations) ? word : word.substr(0, word.find_last_not_of('.') + 1);
+  return IsOneOf(word, kAbbreviations) ? word : text::TrimEnd(word, ".");
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ bool EndsSentence(std::string_view word) {
 
 std::vector<std::string_view> ClauseWords(std::string_view content) {
   static const Expression marks(R"~([;()"„“”«»\x00-\x08\x0E-\x1F\x7F]|[,:](?:\D|$)|(?:^|\D)[,:])~");
-  content = content.substr(0, content.find_last_not_of(" \t\r\n.!?") + 1);
+  content = text::TrimEnd(content, " \t\r\n.!?");
   if (content.size() > kLongest || marks.In(content) || text::Valid(content) != content) return {};
 
   std::vector<std::string_view> words = text::Words(content);
@@ -32,11 +32,6 @@ std::vector<std::string_view> ClauseWords(std::string_view content) {
 
 std::string Joined(std::span<const std::string_view> words) {
   return text::Join(std::vector<std::string>(words.begin(), words.end()), " ");
-}
-
-bool IsCapitalized(std::string_view word) {
-  const char32_t first = word.empty() ? U' ' : text::Next(word);
-  return text::Lower(first) != first;
 }
 
 bool IsNumber(std::string_view word) { return !word.empty() && text::IsDigit(text::Next(word)); }

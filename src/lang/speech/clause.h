@@ -17,7 +17,6 @@ std::vector<std::string_view> ClauseWords(std::string_view content);
 std::string Joined(std::span<const std::string_view> words);
 
 // By its first character.
-bool IsCapitalized(std::string_view word);
 bool IsNumber(std::string_view word);
 
 }  // namespace kesp::lang::speech

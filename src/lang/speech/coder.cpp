@@ -1,5 +1,4 @@
 // The coding agent: what it is at, what it was given, and what it needs.
-#include <algorithm>
 #include <ranges>
 #include <string_view>
 #include <vector>

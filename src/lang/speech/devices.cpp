@@ -122,10 +122,7 @@ class Device final : Grammar {
     return params_.Flag("device_room") && params_.Flag("plural") && params_.Flag("generic") ? room : "";
   }
 
-  core::Params Data() const {
-    const json::Object* data = params_.values()["data"].Object();
-    return data == nullptr ? core::Params() : core::Params(*data);
-  }
+  core::Params Data() const { return core::Params(params_.values()["data"].ObjectOrEmpty()); }
 
   std::string Done() const {
     if (Is("query.device_state")) return Answered();

@@ -267,9 +267,7 @@ std::string Joined(std::initializer_list<std::string_view> parts) {
   return joined;
 }
 
-std::string_view WithoutStop(std::string_view sentence) {
-  return sentence.substr(0, sentence.find_last_not_of(" .!?") + 1);
-}
+std::string_view WithoutStop(std::string_view sentence) { return text::TrimEnd(sentence, " .!?"); }
 
 std::string ShortTitle(std::string_view title) {
   constexpr size_t kWords = 8;

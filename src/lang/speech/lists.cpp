@@ -69,7 +69,7 @@ class Open final : Grammar {
 
   // The German answer begins with what is overdue, but leaves room for what comes next.
   std::string ByUrgency() const {
-    const std::string today = Rfc3339(now().In(zone())).substr(0, 10);
+    const std::string today = ToText(CivilDay(now().In(zone()).Reading()));
     std::vector<std::string> titles;
     ptrdiff_t overdue = 0;
     for (const auto& [title, due] : entries_) {

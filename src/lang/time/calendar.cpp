@@ -2,15 +2,11 @@
 
 #include <algorithm>
 
-#include "base/text.h"
-
 namespace kesp::lang::time {
 
 using namespace std::chrono_literals;
 
 CivilDay DayOf(const Time& time) { return CivilDay(time.Reading()); }
-
-std::string ToText(const CivilDay& day) { return Format("{:04}-{:02}-{:02}", day.year(), day.month(), day.day()); }
 
 bool Exists(int64_t year, int month, int day) {
   const CivilDay carried(year, month, day);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "base/time.h"
 
@@ -10,9 +9,6 @@ namespace kesp::lang::time {
 
 // The day that the calendar shows in the time's own zone.
 CivilDay DayOf(const Time& time);
-
-// "2026-03-01".
-std::string ToText(const CivilDay& day);
 
 // CivilDay carries what does not fit into the next month: 31 April becomes 1 May. This tells the two apart.
 bool Exists(int64_t year, int month, int day);

@@ -1,12 +1,12 @@
 #include "lang/time/durations.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstdint>
 #include <string>
 #include <vector>
 
+#include "base/number.h"
 #include "base/text.h"
 #include "lang/time/words.h"
 
@@ -16,21 +16,12 @@ namespace {
 constexpr int kHour = 3600;  // in seconds, as all units
 constexpr int kDay = 24 * kHour;
 
-// The whole word as a number.
-template <class T>
-std::optional<T> Number(std::string_view word) {
-  T value{};
-  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
-  if (error != std::errc() || end != word.data() + word.size()) return std::nullopt;
-  return value;
-}
-
 std::optional<Duration> ClockForm(std::string_view word) {
   const std::vector<std::string_view> parts = text::Split(word, ":");
   if (parts.size() != 2 && parts.size() != 3) return std::nullopt;
   int64_t seconds = 0;
   for (const std::string_view part : parts) {
-    const std::optional<uint32_t> value = Number<uint32_t>(part);
+    const std::optional<uint32_t> value = ParseNumber<uint32_t>(part);
     const bool is_first = part.data() == word.data();
     if (!value || (!is_first && (part.size() != 2 || *value > 59))) return std::nullopt;
     seconds = seconds * 60 + *value;
@@ -97,7 +88,7 @@ std::optional<Duration> TakeClockForm(std::string_view& rest, std::span<const Va
 
 std::optional<double> Numeral(std::string_view word) {
   if (word.empty() || (!IsDigit(word[0]) && word[0] != '.')) return std::nullopt;
-  return Number<double>(word);
+  return ParseNumber<double>(word);
 }
 
 std::optional<Duration> Of(double number, int unit) {

@@ -1,7 +1,5 @@
 #include "lang/time/result.h"
 
-#include <algorithm>
-
 #include "base/contains.h"
 #include "base/json_fields.h"
 #include "lang/time/calendar.h"

@@ -11,9 +11,7 @@ namespace {
 // "2026-03-11 09:30", or the day alone; empty for a reading that has neither.
 std::string Told(const Result& reading) {
   if (!reading.start) return reading.date;
-  const CivilSecond start = reading.start->Reading();
-  return Format("{:04}-{:02}-{:02} {:02}:{:02}", start.year(), start.month(), start.day(), start.hour(),
-                start.minute());
+  return ToText(CivilMinute(reading.start->Reading()));
 }
 
 // The end of the last day, of several; none for one day and for a clock time.

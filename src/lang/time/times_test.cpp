@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "base/text.h"
-
 namespace kesp::lang::time {
 namespace {
 

@@ -1,6 +1,5 @@
 #include "mail/documents/document.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "base/contains.h"

@@ -1,10 +1,10 @@
 #include "mail/documents/pdf.h"
 
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 
 #include "base/expression.h"
+#include "base/number.h"
 #include "base/process.h"
 #include "base/text.h"
 
@@ -18,9 +18,7 @@ const Expression kPages(R"((?:^|\n)Pages:\s*(\d+))");
 Result<int64_t> CountPages(const Context& ctx, const std::string& data) {
   const std::string facts = TRY(process::Run(ctx, {"pdfinfo", "-"}, data, kLimits));
   const auto found = kPages.Find(facts);
-  int64_t pages = 0;
-  if (found) std::from_chars((*found)[1].begin(), (*found)[1].end(), pages);
-  return pages;
+  return found ? ParseNumber<int64_t>((*found)[1]).value_or(0) : 0;
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
 #include <utility>
 
 #include "base/contains.h"
@@ -15,7 +14,6 @@
 namespace kesp::mail {
 namespace {
 
-using google::ItemsOf;
 using http::EncodeSegment;
 
 constexpr char kUrl[] = "https://gmail.googleapis.com/gmail/v1/";
@@ -55,7 +53,7 @@ Gmail::Gmail(Options options) : newsletter_senders_(std::move(options.newsletter
 Result<Found> Gmail::Search(const Context& ctx, const std::string& account, const Query& query, size_t limit) {
   const json::Value list = TRY(List(ctx, account, query, limit));
   std::vector<std::string> ids;
-  for (const json::Value& item : ItemsOf(list["messages"])) ids.push_back(item["id"].TextOrEmpty());
+  for (const json::Value& item : list["messages"].ListOrEmpty()) ids.push_back(item["id"].TextOrEmpty());
   std::vector<Message> messages = TRY(FetchEach(ctx, account, ids));
   const int64_t* estimate = list["resultSizeEstimate"].Int();
   const int64_t all = std::max<int64_t>(estimate != nullptr ? *estimate : 0, std::ssize(messages));
@@ -69,7 +67,7 @@ Result<std::vector<Message>> Gmail::SearchAll(const Context& ctx, const std::str
   const auto list = [&](const Context& life, size_t place) { return List(life, account, queries[place], limit); };
   for (Result<json::Value>& listed : EachOf<json::Value>(ctx, queries.size(), kAtOnce, list)) {
     const json::Value found = TRY(std::move(listed));
-    for (const json::Value& item : ItemsOf(found["messages"])) {
+    for (const json::Value& item : found["messages"].ListOrEmpty()) {
       if (!Contains(ids, item["id"].TextOrEmpty())) ids.push_back(item["id"].TextOrEmpty());
     }
   }
@@ -105,7 +103,7 @@ Result<std::vector<Message>> Gmail::Thread(const Context& ctx, const std::string
   const json::Value answer =
       TRY(Ask(ctx, account, {.path = "users/me/threads/" + EncodeSegment(thread), .query = {kWhole}}));
   std::vector<Message> messages;
-  for (const json::Value& item : ItemsOf(answer["messages"])) {
+  for (const json::Value& item : answer["messages"].ListOrEmpty()) {
     Message message = Read(account, item);
     if (!message.HasLabel(kDraft)) messages.push_back(std::move(message));
   }
@@ -126,7 +124,7 @@ Result<std::string> Gmail::Fetch(const Context& ctx, const std::string& account,
 
 Result<Sender> Gmail::SenderOf(const Context& ctx, const std::string& account) {
   const json::Value answer = TRY(Ask(ctx, account, {.path = "users/me/settings/sendAs"}));
-  const std::span<const json::Value> senders = ItemsOf(answer["sendAs"]);
+  const json::Array& senders = answer["sendAs"].ListOrEmpty();
   if (senders.empty()) return Failed("not_found", "no send-as identity", true);
   const auto rank = [](const json::Value& sender) {
     return sender["isPrimary"] == true ? 0 : sender["isDefault"] == true ? 1 : 2;
@@ -172,7 +170,7 @@ Result<json::Value> Gmail::Ask(const Context& ctx, const std::string& account, c
 // For what the mailbox takes: it has done so, too, when only its answer got lost. Null then.
 Result<json::Value> Gmail::Hand(const Context& ctx, const std::string& account, const google::Api::Call& call) const {
   Result<json::Value> answer = Ask(ctx, account, call);
-  const Failure* failure = answer ? nullptr : answer.error().As<Failure>();
+  const auto* failure = answer ? nullptr : answer.error().As<capability::Failure>();
   if (failure != nullptr && failure->status >= 200 && failure->status < 300) return json::Value();
   return answer;
 }

@@ -1,11 +1,11 @@
 #include "mail/gmail/message.h"
 
-#include <charconv>
 #include <string_view>
 #include <utility>
 
 #include "base/hash.h"
 #include "base/http/message.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "google/api.h"
 #include "mail/charset.h"
@@ -15,8 +15,6 @@
 
 namespace kesp::mail {
 namespace {
-
-using google::ItemsOf;
 
 bool IsBlank(std::string_view text) { return text::Trim(text).empty(); }
 
@@ -47,7 +45,7 @@ Body ReadParts(const json::Value& part, std::vector<Attachment>& attachments) {
   }
   Body chosen;
   if (type.starts_with("message/")) return chosen;
-  for (const json::Value& child : ItemsOf(part["parts"])) {
+  for (const json::Value& child : part["parts"].ListOrEmpty()) {
     Body body = ReadParts(child, attachments);
     const bool is_better = type == "multipart/alternative" && chosen.is_html && !body.is_html;
     if (!IsBlank(body.text) && (IsBlank(chosen.text) || is_better)) chosen = std::move(body);
@@ -56,10 +54,8 @@ Body ReadParts(const json::Value& part, std::vector<Attachment>& attachments) {
 }
 
 Time ReadInstant(const std::string& milliseconds) {
-  int64_t count = 0;
-  const char* const end = milliseconds.data() + milliseconds.size();
-  const auto read = std::from_chars(milliseconds.data(), end, count);
-  if (read.ec != std::errc() || read.ptr != end || count < 0) return {};
+  const int64_t count = ParseNumber<int64_t>(milliseconds).value_or(-1);
+  if (count < 0) return {};
   return Time(count / 1000, static_cast<int32_t>(count % 1000 * 1'000'000));
 }
 
@@ -68,7 +64,7 @@ Time ReadInstant(const std::string& milliseconds) {
 Message ReadMessage(const json::Value& message, const Zone& zone, const std::vector<std::string>& newsletter_senders) {
   const json::Value& payload = message["payload"];
   http::Headers headers;
-  for (const json::Value& header : ItemsOf(payload["headers"])) {
+  for (const json::Value& header : payload["headers"].ListOrEmpty()) {
     headers.push_back({header["name"].TextOrEmpty(), header["value"].TextOrEmpty()});
   }
   const auto header = [&headers](std::string_view name) { return http::Find(headers, name); };
@@ -90,7 +86,7 @@ Message ReadMessage(const json::Value& message, const Zone& zone, const std::vec
   if (!read.date.IsSet()) read.date = ReadDate(header("Date"));
   if (read.date.IsSet()) read.date = read.date.In(zone);
 
-  for (const json::Value& label : ItemsOf(message["labelIds"])) read.labels.push_back(label.TextOrEmpty());
+  for (const json::Value& label : message["labelIds"].ListOrEmpty()) read.labels.push_back(label.TextOrEmpty());
   read.unread = read.HasLabel("UNREAD");
   read.own = read.HasLabel("SENT");
 

@@ -33,20 +33,20 @@ Bridges::Bridges(const Config& config) : receiver_field_(config.bridges.receiver
 }
 
 std::optional<Bridge> Bridges::Read(const Event& event) const {
-  const json::Object* const content = event.content.Object();
+  const json::Object& content = event.content.ObjectOrEmpty();
   const bool tells = event.state_key && (event.type == kBridge || event.type == kOldBridge);
-  if (!tells || content == nullptr || content->empty()) return std::nullopt;
+  if (!tells || content.empty()) return std::nullopt;
 
-  const json::Value& channel = (*content)["channel"];
-  Bridge bridge{.bot = (*content)["bridgebot"].TextOrEmpty(),
-                .login = (*content)[receiver_field_].TextOrEmpty(),
+  const json::Value& channel = content["channel"];
+  Bridge bridge{.bot = content["bridgebot"].TextOrEmpty(),
+                .login = content[receiver_field_].TextOrEmpty(),
                 .name = channel["displayname"].TextOrEmpty(),
                 .is_old = event.type == kOldBridge};
   bridge.own_word = !bridge.bot.empty() && bridge.bot == event.sender;
   if (bridge.login.empty()) bridge.login = channel[receiver_field_].TextOrEmpty();
-  if (const std::string* const type = (*content)["com.beeper.room_type"].Text()) bridge.type = *type;
+  if (const std::string* const type = content["com.beeper.room_type"].Text()) bridge.type = *type;
 
-  const std::string& protocol = (*content)["protocol"]["id"].TextOrEmpty();
+  const std::string& protocol = content["protocol"]["id"].TextOrEmpty();
   std::string named = protocol.empty() ? *event.state_key : protocol;
   std::ranges::replace(named, '/', ' ');
   bridge.network = Network(named);

@@ -75,7 +75,7 @@ struct Client::Exchange {
 };
 
 Client::Client(const std::string& homeserver, std::string token)
-    : homeserver_(homeserver.substr(0, homeserver.find_last_not_of('/') + 1)), token_(std::move(token)) {}
+    : homeserver_(http::WithoutSlash(homeserver)), token_(std::move(token)) {}
 
 Result<std::string> Client::Do(const Context& ctx, const Exchange& exchange) const {
   http::Request request = {.method = exchange.method, .url = homeserver_ + exchange.path, .once = exchange.once};
@@ -84,12 +84,12 @@ Result<std::string> Client::Do(const Context& ctx, const Exchange& exchange) con
     request.headers.push_back({"Content-Type", "application/json"});
     request.body = exchange.body;
   }
-  if (!token_.empty()) request.headers.push_back({"Authorization", "Bearer " + token_});
+  http::Authorize(request, token_);
 
   const http::Client http({.limit = exchange.limit, .cap = exchange.cap});
   Result<http::Response> response = http.Fetch(ctx, std::move(request));
   if (response) {
-    if (response->status / 100 == 2) return std::move(response->body);
+    if (response->IsSuccess()) return std::move(response->body);
     return RefusalOf(*response);
   }
 
@@ -134,12 +134,10 @@ Result<> Client::LogOut(const Context& ctx) const {
 }
 
 Result<Answer> Client::Sync(const Context& ctx, const Question& question) const {
-  Exchange exchange = {
-      .path = Path("sync"),
-      .query = {
-          {"filter", question.filter},
-          {"timeout", std::to_string(std::chrono::duration_cast<std::chrono::milliseconds>(question.wait).count())},
-          {"set_presence", "offline"}}};
+  Exchange exchange = {.path = Path("sync"),
+                       .query = {{"filter", question.filter},
+                                 {"timeout", std::to_string(Milliseconds(question.wait))},
+                                 {"set_presence", "offline"}}};
   if (!question.since.empty()) exchange.query.push_back({"since", question.since});
   exchange.limit = question.since.empty() ? kLimitOfAll : question.wait + kLimit;
   exchange.cap = kMostOfAll;

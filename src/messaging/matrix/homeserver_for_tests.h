@@ -176,13 +176,7 @@ class TestHomeserver final {
 
     std::string Part(size_t place) const { return place < parts.size() ? parts[place] : ""; }
 
-    std::string Parameter(std::string_view name) const {
-      const std::string_view url = request.url;
-      for (const std::string_view one : text::Split(url.substr(std::min(url.find('?'), url.size() - 1) + 1), "&")) {
-        if (one.substr(0, one.find('=')) == name) return std::string(one.substr(one.find('=') + 1));
-      }
-      return "";
-    }
+    std::string Parameter(std::string_view name) const { return http::ParameterOf(request, name); }
   };
 
   // Whether a list names the item; one that is not there names all.
@@ -305,8 +299,8 @@ class TestHomeserver final {
     json::Object content;
     for (const Receipt& receipt : room.receipts) {
       if (receipt.position <= since || (receipt.type != "m.read" && receipt.user != user)) continue;
-      json::Object types = MembersOf(content[receipt.event]);
-      json::Object users = MembersOf(types[receipt.type]);
+      json::Object types = content[receipt.event].ObjectOrEmpty();
+      json::Object users = types[receipt.type].ObjectOrEmpty();
       users.Set(receipt.user, json::Object{{"ts", receipt.at}});
       types.Set(receipt.type, std::move(users));
       content.Set(receipt.event, std::move(types));
@@ -445,7 +439,7 @@ class TestHomeserver final {
 
   http::Response MarkRead(const Question& question) {
     const std::string& user = question.owner.first;
-    for (const auto& [type, event] : MembersOf(question.body)) {
+    for (const auto& [type, event] : question.body.ObjectOrEmpty()) {
       if (type == "m.fully_read") {
         Keep(user, question.parts[1], type, {{"event_id", event}});
         continue;
@@ -466,7 +460,7 @@ class TestHomeserver final {
     const std::string what = question.Part(2);
     if (what == "read_markers") return MarkRead(question);
     if (what == "send") {
-      return AnswerWith({{"event_id", Add(room->first, user, question.Part(3), MembersOf(question.body), {})}});
+      return AnswerWith({{"event_id", Add(room->first, user, question.Part(3), question.body.ObjectOrEmpty(), {})}});
     }
     if (what != "messages") return RefuseWith(404, "M_UNRECOGNIZED", "Unrecognized request");
     json::Array events = Chosen(room->second.events, 0, {}, {});
@@ -493,8 +487,8 @@ class TestHomeserver final {
   }
 
   http::Response ToDevices(const Question& question) {
-    for (const auto& [user, devices] : MembersOf(question.body["messages"])) {
-      for (const auto& [device, content] : MembersOf(devices)) {
+    for (const auto& [user, devices] : question.body["messages"].ObjectOrEmpty()) {
+      for (const auto& [device, content] : devices.ObjectOrEmpty()) {
         Deliver(question.owner.first, user, device, question.Part(1), content);
       }
     }

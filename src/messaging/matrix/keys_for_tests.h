@@ -24,10 +24,6 @@ inline http::Response RefuseWith(int status, std::string_view code, std::string_
   return AnswerWith({{"errcode", code}, {"error", why}}, status);
 }
 
-inline json::Object MembersOf(const json::Value& value) {
-  return value.Object() != nullptr ? *value.Object() : json::Object();
-}
-
 // One thread at a time.
 class TestKeys final {
  public:
@@ -78,11 +74,11 @@ class TestKeys final {
 
   // The object with the signatures of the other one, too.
   static json::Value Signed(const json::Value& object, const json::Value& other) {
-    json::Object all = MembersOf(object);
-    json::Object signatures = MembersOf(all["signatures"]);
-    for (const auto& [user, more] : MembersOf(other["signatures"])) {
-      json::Object of_user = MembersOf(signatures[user]);
-      for (const auto& [key, signature] : MembersOf(more)) of_user.Set(key, signature);
+    json::Object all = object.ObjectOrEmpty();
+    json::Object signatures = all["signatures"].ObjectOrEmpty();
+    for (const auto& [user, more] : other["signatures"].ObjectOrEmpty()) {
+      json::Object of_user = signatures[user].ObjectOrEmpty();
+      for (const auto& [key, signature] : more.ObjectOrEmpty()) of_user.Set(key, signature);
       signatures.Set(user, std::move(of_user));
     }
     all.Set("signatures", std::move(signatures));
@@ -95,32 +91,33 @@ class TestKeys final {
       device.keys = body["device_keys"];
       users_[user].changed = position;
     }
-    const json::Object keys = MembersOf(body["one_time_keys"]);
+    const json::Object keys = body["one_time_keys"].ObjectOrEmpty();
     for (const auto& [name, key] : keys) {
       const auto old = device.one_time_keys.find(name);
       if (old == device.one_time_keys.end() || old->second["key"] == key["key"]) continue;
       return RefuseWith(400, "M_UNKNOWN", Format("One time key {} already exists.", name));
     }
     device.one_time_keys.insert(keys.begin(), keys.end());
-    for (const auto& [name, key] : MembersOf(body["fallback_keys"])) device.fallback_keys.insert_or_assign(name, key);
+    for (const auto& [name, key] : body["fallback_keys"].ObjectOrEmpty())
+      device.fallback_keys.insert_or_assign(name, key);
     return AnswerWith({{"one_time_key_counts", json::Object{{"signed_curve25519", device.one_time_keys.size()}}}});
   }
 
   http::Response Query(const std::string& asker, const json::Value& body) {
     std::map<std::string, json::Object> kinds;
-    for (const auto& [name, wanted] : MembersOf(body["device_keys"])) {
+    for (const auto& [name, wanted] : body["device_keys"].ObjectOrEmpty()) {
       const bool all = wanted.List() == nullptr || wanted.List()->empty();
       User& user = users_[name];
       json::Object devices;
       for (const auto& [id, device] : user.devices) {
         if (device.keys.IsNull() || !(all || Contains(*wanted.List(), json::Value(id)))) continue;
-        json::Object keys = MembersOf(Signed(device.keys, user.signatures[id]));
+        json::Object keys = Signed(device.keys, user.signatures[id]).ObjectOrEmpty();
         keys.Set("unsigned", json::Object{{"device_display_name", device.name}});
         devices.Set(id, std::move(keys));
       }
       kinds["device_keys"].Set(name, std::move(devices));
       for (const auto& [kind, key] : user.cross_signing) {
-        const std::string id = MembersOf(key["keys"]).begin()->second.TextOrEmpty();
+        const std::string id = key["keys"].ObjectOrEmpty().begin()->second.TextOrEmpty();
         if (kind != "user_signing_key" || name == asker) kinds[kind + "s"].Set(name, Signed(key, user.signatures[id]));
       }
     }
@@ -131,9 +128,9 @@ class TestKeys final {
 
   http::Response Claim(const json::Value& body) {
     json::Object claimed;
-    for (const auto& [user, devices] : MembersOf(body["one_time_keys"])) {
+    for (const auto& [user, devices] : body["one_time_keys"].ObjectOrEmpty()) {
       json::Object of_user;
-      for (const auto& [id, algorithm] : MembersOf(devices)) {
+      for (const auto& [id, algorithm] : devices.ObjectOrEmpty()) {
         Device& device = users_[user].devices[id];
         const bool spent = device.one_time_keys.empty();
         std::map<std::string, json::Value>& keys = spent ? device.fallback_keys : device.one_time_keys;
@@ -153,7 +150,7 @@ class TestKeys final {
       const json::Object flow = {{"stages", json::Array{"m.login.password"}}};
       return AnswerWith({{"flows", json::Array{flow}}, {"params", json::Object()}, {"session", "confirm"}}, 401);
     }
-    for (const auto& [kind, key] : MembersOf(body)) {
+    for (const auto& [kind, key] : body.ObjectOrEmpty()) {
       if (kind != "auth") user.cross_signing.insert_or_assign(kind, key);
     }
     user.changed = position;
@@ -161,9 +158,10 @@ class TestKeys final {
   }
 
   http::Response UploadSignatures(const json::Value& body, int64_t position) {
-    for (const auto& [name, objects] : MembersOf(body)) {
+    for (const auto& [name, objects] : body.ObjectOrEmpty()) {
       User& user = users_[name];
-      for (const auto& [id, object] : MembersOf(objects)) user.signatures[id] = Signed(user.signatures[id], object);
+      for (const auto& [id, object] : objects.ObjectOrEmpty())
+        user.signatures[id] = Signed(user.signatures[id], object);
       user.changed = position;
     }
     return AnswerWith({{"failures", json::Object()}});

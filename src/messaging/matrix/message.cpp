@@ -26,8 +26,7 @@ bool IsMessage(const Event& event) { return event.type == "m.room.message" || ev
 
 // The media that a bridge could not bring, as it should have come; null for none.
 const json::Value* FailedMedia(const json::Value& content) {
-  if (content.Object() == nullptr) return nullptr;
-  for (const auto& [key, value] : *content.Object()) {
+  for (const auto& [key, value] : content.ObjectOrEmpty()) {
     if (key.ends_with(".failed_media") && !value["content"]["msgtype"].TextOrEmpty().empty()) return &value["content"];
   }
   return nullptr;
@@ -107,7 +106,7 @@ std::optional<Message> ReadMessage(const Event& event) {
 
 Time TimeOf(const Event& event) { return Time(0) + Times(std::chrono::milliseconds(1), event.at); }
 
-bool IsTakenBack(const Event& event) { return event.content.Object() == nullptr || event.content.Object()->empty(); }
+bool IsTakenBack(const Event& event) { return event.content.ObjectOrEmpty().empty(); }
 
 const json::Value& KeysOfAttachment(const json::Value& content) {
   const json::Value& file = content["file"];

@@ -1,6 +1,5 @@
 #include "messaging/matrix/scope.h"
 
-#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -14,9 +13,7 @@ namespace {
 std::set<std::string> DirectChats(const json::Value& marked, const std::vector<std::string>& people) {
   std::set<std::string> chats;
   for (const std::string& person : people) {
-    const json::Array* rooms = marked[person].List();
-    if (rooms == nullptr) continue;
-    for (const json::Value& room : *rooms) chats.insert(room.TextOrEmpty());
+    for (const json::Value& room : marked[person].ListOrEmpty()) chats.insert(room.TextOrEmpty());
   }
   chats.erase("");
   return chats;

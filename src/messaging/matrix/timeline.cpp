@@ -91,8 +91,7 @@ void Timeline::Resolve(const Event& event) {
 }
 
 void Timeline::TakeReceipts(const json::Value& content, std::string_view user) {
-  if (content.Object() == nullptr) return;
-  for (const auto& [event, kinds] : *content.Object()) {
+  for (const auto& [event, kinds] : content.ObjectOrEmpty()) {
     for (size_t i = 0; i < receipts_.size(); ++i) {
       const json::Value& receipt = kinds[kReceipts[i]][user];
       const int64_t* const at = receipt["ts"].Int();

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "base/log.h"
-#include "base/text.h"
 #include "pipeline/agents/tasks.h"
 #include "pipeline/road/dialogue.h"
 #include "pipeline/road/finish.h"
@@ -100,10 +99,7 @@ Reply Agents::Talk(Command command, core::Agent& agent, std::string_view text) c
     if (is_interactive) params.Set("interim", true);
     return End(command, core::status::kHandedOver);
   }
-  if (!said) {
-    params.Set("failure", "unreachable");
-    return End(command, core::status::kInbox, said.error().text());
-  }
+  if (!said) return End(command, core::status::kInbox, said.error().text(), "unreachable");
   if (answer.status == core::task_status::kFailed) {
     Reply failed = End(command, core::status::kError, "agent failed");
     failed.say = WithReason(Spoken(road_.parts(), command.request(), failed), answer.text);

@@ -1,7 +1,6 @@
 #include "pipeline/agents/orders.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <utility>
 
 #include "base/language.h"
@@ -48,12 +47,6 @@ constexpr Wording kEnglish = {
 };
 
 const Wording& WordingFor(const core::Request& request) { return IsEnglish(request.language) ? kEnglish : kGerman; }
-
-// Without white space and the marks of Markdown at its start and end.
-std::string_view Plain(std::string_view text, std::string_view marks) {
-  const size_t start = std::min(text.find_first_not_of(marks), text.size());
-  return text.substr(start, text.find_last_not_of(marks) + 1 - start);
-}
 
 // Agents write Markdown even when told not to. An answer that is nothing but a link stays one.
 std::string ForEars(std::string_view answer) {
@@ -110,9 +103,9 @@ std::string AsksBack(std::string_view agent, const core::Request& request) {
 }
 
 std::optional<std::string_view> Behind(std::string_view answer, std::string_view word) {
-  constexpr std::string_view kMarks = " \t\r\n`*>";
+  constexpr std::string_view kMarks = " \t\r\n`*>";  // of Markdown
   constexpr std::string_view kBetween = " \t\r\n`*:";
-  answer = Plain(answer, kMarks);
+  answer = text::Trim(answer, kMarks);
   if (!answer.starts_with(word)) return std::nullopt;
   answer.remove_prefix(word.size());
   if (std::string_view rest = answer; !rest.empty()) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <set>
-#include <span>
 #include <utility>
 
 #include "base/contains.h"
@@ -34,11 +33,8 @@ std::set<std::string> Keywords(std::string text) {
 }  // namespace
 
 std::string TaskName(std::string_view work) {
-  constexpr std::string_view kMarks = " .!?";
   constexpr size_t kMostWords = 6;
-  work = work.substr(std::min(work.find_first_not_of(kMarks), work.size()));
-  work = work.substr(0, work.find_last_not_of(kMarks) + 1);
-  const std::vector<std::string_view> said = text::Words(work);
+  const std::vector<std::string_view> said = text::Words(text::Trim(work, " .!?"));
   const auto first =
       std::ranges::find_if(said, [](std::string_view word) { return !Contains(kSayNothing, text::Lower(word)); });
   const std::vector<std::string> name(first, first + std::min<std::ptrdiff_t>(said.end() - first, kMostWords));

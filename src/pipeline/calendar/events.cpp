@@ -66,7 +66,7 @@ class Handler final {
       return Ask(command_, {.slot = "time"});
     }
     if (window->from < now && now < window->to) window->from = now;  // what is over keeps nobody busy
-    if (window->clock) params().Set("at", Stamp(window->from));
+    if (window->clock) params().Set("at", Rfc3339(window->from.WholeSeconds()));
     params().Set("when", said);
     const Result<std::vector<core::Event>> events = List(command_, *events_, *window);
     if (!events) return Fail(command_, events.error());

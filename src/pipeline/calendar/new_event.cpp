@@ -86,7 +86,7 @@ void SetWholeDay(Command& command) {
   const Result<Time> start = ParseRfc3339(time["start"].TextOrEmpty());  // of a series, with an hour that nobody said
   if (start) day = CivilDay(start->In(command.language.zone).Reading());
   if (!day) return;
-  json::Object whole = {{"date", Rfc3339(Time::At(CivilSecond(*day), command.language.zone)).substr(0, 10)}};
+  json::Object whole = {{"date", ToText(*day)}};
   if (!time["rrule"].IsNull()) whole.Set("rrule", time["rrule"]);
   SetDays(command, std::move(whole), *day, 1);
 }

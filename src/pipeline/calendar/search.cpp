@@ -145,10 +145,8 @@ Result<std::vector<Match>> Fitting(Command& command, capability::EventQuerier& c
 
 std::string IdentityOf(const core::Event& event) { return event.id.empty() ? calendar::KeyOf(event) : event.id; }
 
-std::string Stamp(const Time& time) { return Rfc3339(Time(time.seconds(), 0, time.zone())); }
-
 Result<std::vector<core::Event>> List(Command& command, capability::EventQuerier& calendar, const Window& window) {
-  const core::Params span = {{"from", Stamp(window.from)}, {"to", Stamp(window.to)}};
+  const core::Params span = {{"from", Rfc3339(window.from.WholeSeconds())}, {"to", Rfc3339(window.to.WholeSeconds())}};
   for (const auto& [name, value] : span.values()) command.action.params.Set(name, value);
   return calendar.QueryEvents(command.ctx, {.capability = "query.calendar", .params = span});
 }

@@ -16,9 +16,6 @@ namespace kesp::pipeline {
 // What one event is chosen by, also where its calendar gives it no id.
 std::string IdentityOf(const core::Event& event);
 
-// Whole seconds, as calendars and cards have them.
-std::string Stamp(const Time& time);
-
 // The events that touch the window, which joins the parameters of the command.
 Result<std::vector<core::Event>> List(Command& command, capability::EventQuerier& calendar, const core::Window& window);
 

@@ -6,7 +6,6 @@
 #include <variant>
 
 #include "base/contains.h"
-#include "base/text.h"
 #include "pipeline/words/choice.h"
 
 namespace kesp::pipeline {
@@ -104,7 +103,7 @@ class Handler final {
     params.Set("number", calls::Masked(number.number));
     if (!command_.interactive()) return End(command_, kInbox, "one-way device: a call needs a dialog");
 
-    const bool is_delegated = Contains(command_.intent.features, "delegated");
+    const bool is_delegated = command_.intent.Has("delegated");
     if (is_delegated) params.Set("via_agent", command_.Said("via_agent"));
     Command dialling = command_;
     dialling.action.params.Set(kCall,

@@ -4,7 +4,6 @@
 
 #include "base/log.h"
 #include "base/temp_folder_for_tests.h"
-#include "base/text.h"
 #include "pipeline/road/house_for_tests.h"
 
 namespace kesp::pipeline {

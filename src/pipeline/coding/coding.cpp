@@ -69,13 +69,13 @@ class Handler final {
     if (const std::string text = command_.Said("text"); Is(kRequest) && !text.empty()) params().Set("text", text);
     params().Set("coder", service_.AgentName());
     if (!command_.is_private()) {
-      return Failed(kRejected, "private", "coding agents only for the owner, not from a public room");
+      return End(command_, kRejected, "coding agents only for the owner, not from a public room", "private");
     }
     const Result<std::shared_ptr<const coder::View>> seen = service_.Look(command_.ctx);
     if (!seen) {
       if (Is(kRequest) && !command_.interactive()) return Kept("V63: coding agent not reachable");
       command_.action.rules.emplace_back("V63");
-      return Failed(kError, coder::failure::kUnreachable, "V63: " + seen.error().text());
+      return End(command_, kError, "V63: " + seen.error().text(), coder::failure::kUnreachable);
     }
     view_ = *seen;
 
@@ -90,7 +90,7 @@ class Handler final {
     }
     if (Is(kRequest)) return ReadBack();
     if (project_ == nullptr && !spoken.empty()) {
-      return Failed(kDone, coder::failure::kUnknownProject, "unknown project");
+      return End(command_, kDone, "unknown project", coder::failure::kUnknownProject);
     }
     return Is(kNotify) ? Watch() : TellStatus();
   }
@@ -98,11 +98,6 @@ class Handler final {
  private:
   core::Params& params() { return command_.action.params; }
   bool Is(std::string_view capability) const { return command_.intent.capability == capability; }
-
-  Reply Failed(const char* status, const char* failure, std::string_view reason) {
-    params().Set("failure", failure);
-    return End(command_, status, reason);
-  }
 
   // For the user to look at: nobody can be asked, and nothing is handed over without a yes.
   Reply Kept(std::string reason) const {
@@ -146,7 +141,7 @@ class Handler final {
     }
     params().Set("mode", project_->request);
     if (project_->request.empty()) {
-      return Failed(kRejected, coder::failure::kNoRequests, "the project takes no requests");
+      return End(command_, kRejected, "the project takes no requests", coder::failure::kNoRequests);
     }
     if (!command_.interactive()) {
       Reply kept = Kept("V61: a request for the coding agent needs a yes; one-way device");
@@ -189,7 +184,7 @@ class Handler final {
       params().Set("sessions", AllTold({*there}, view_->at));
       return End(command_, kDone);
     }
-    if (!road_.parts().services.tell) return Failed(kRejected, "no_notify", "no channel for late notices");
+    if (!road_.parts().services.tell) return End(command_, kRejected, "no channel for late notices", "no_notify");
     const std::string project = project_ != nullptr ? project_->name : LastProject();
     if (!project.empty()) params().Set("project", project);
     service_.Add({.project = project,
@@ -293,8 +288,7 @@ std::optional<Reply> Coding::CarryOut(Command command) const {
                                      .language = IsEnglish(request.language) ? "en" : "de"});
   if (!receipt) {
     command.action.rules.emplace_back("V63");
-    params.Set("failure", WhyNotTaken(receipt.error()));
-    return End(command, kError, "V63: " + receipt.error().text());
+    return End(command, kError, "V63: " + receipt.error().text(), WhyNotTaken(receipt.error()));
   }
   params.Set("kind", receipt->kind);
   if (!receipt->ref.empty()) params.Set("ref", receipt->ref);

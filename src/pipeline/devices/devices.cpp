@@ -168,10 +168,10 @@ Reply Failed(Command command, const Error& error) {
 
 // For how many minutes doors and windows have been open, where the home tells since when.
 void AddMinutes(const Time& now, core::Params& params) {
-  const json::Object* const since = params.values()["since"].Object();
-  if (since == nullptr || since->empty()) return;
+  const json::Object& since = params.values()["since"].ObjectOrEmpty();
+  if (since.empty()) return;
   json::Object minutes;
-  for (const auto& [entity, at] : *since) {
+  for (const auto& [entity, at] : since) {
     const Result<Time> opened = ParseRfc3339(at.TextOrEmpty());
     if (!opened || *opened > now) continue;
     minutes.Set(entity, std::chrono::floor<std::chrono::minutes>(now - *opened).count());

@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "base/contains.h"
 #include "mail/letter.h"
 #include "pipeline/road/finish.h"
 #include "pipeline/road/share.h"
@@ -76,7 +75,7 @@ Reply Tell(const Road& road, const Command& command, const mail::Question& quest
   if (!answer.citations.empty()) params.Set("citation", json::ToValue(answer.citations.front()));
   if (!answer.confidence.empty()) params.Set("confidence", answer.confidence);
   if (answer.model_read) params.Set("model_read", true);
-  if (Contains(command.intent.features, "share")) {
+  if (command.intent.Has("share")) {
     const std::string channel = SendToPhone(road.parts(), told);
     params.Set("shared", channel);
     if (!channel.empty()) told.action.rules.emplace_back("V54");

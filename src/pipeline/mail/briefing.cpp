@@ -54,7 +54,7 @@ Reply Mail::Brief(Command command) const {
   params.Set("newsletters", newsletters);
   params.Set("notices", std::ssize(briefing->automatic) - newsletters);
   params.Set("automatic_names", Names(briefing->automatic));
-  params.Set("only_important", Contains(command.intent.features, "important"));
+  params.Set("only_important", command.intent.Has("important"));
   params.Set("by_model", briefing->by_model);
   params.Set("days", mail_.config().limits.new_days);
   if (briefing->budget.model_calls > 0) params.Set("budget", json::ToValue(briefing->budget));

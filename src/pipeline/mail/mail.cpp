@@ -16,11 +16,6 @@ using core::status::kRejected;
 
 constexpr std::string_view kWriting[] = {"mail.compose", "mail.forward", "mail.reply"};
 
-Reply Refuse(Command command, std::string_view reason, std::string_view failure) {
-  command.action.params.Set("failure", failure);
-  return End(command, kRejected, reason);
-}
-
 // What was read out of a list or in full. A search and a briefing only tell that there are mails.
 std::vector<std::string> ReadOutIn(const core::Action& action) {
   const core::Params& params = action.params;
@@ -52,13 +47,13 @@ std::optional<Reply> Mail::Handle(Command command) const {
   }
   if (!command.is_private()) {
     command.action.rules.emplace_back("V42");
-    return Refuse(std::move(command), "mail only for the household, not in a public room", "private");
+    return End(command, kRejected, "mail only for the household, not in a public room", "private");
   }
   const std::string spoken = command.Said("account");
   const std::optional<std::string> account = mail_.config().ParseAccount(spoken);
   if (!account) {
     command.action.params.Set("account_spoken", spoken);
-    return Refuse(std::move(command), "no such mail account", "no_account");
+    return End(command, kRejected, "no such mail account", "no_account");
   }
   command.action.params.Set("account", *account);
   if (capability == "query.mail") return Read(std::move(command));
@@ -95,7 +90,7 @@ std::optional<core::Intent> Mail::PutRight(const Command& waiting, std::string_v
 
 std::optional<core::Intent> Mail::AsMail(const Command& message) const {
   const bool is_by_mail = ChannelOf(message) == "mail";
-  const bool answers = Contains(message.intent.features, "reply");
+  const bool answers = message.intent.Has("reply");
   const core::PersonValue person = road_.Person(message, message.Said("person"), core::PersonPurpose::kMention);
   const bool names_way = !ChannelOf(message).empty() || !message.Said("identity").empty();
   const bool is_to_writer = !answers && !names_way && WrittenBy(message, person);

@@ -1,7 +1,6 @@
 // "Hab ich neue Mails?", "Lies die zweite vor", "Antworte ihr: passt gut", "Wann kommt das Paket?"
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string_view>
 #include <variant>
@@ -10,7 +9,6 @@
 #include "base/keyed_mutex.h"
 #include "mail/ask.h"
 #include "mail/service.h"
-#include "pipeline/mail/heard.h"
 #include "pipeline/mail/senders.h"
 #include "pipeline/road/domain.h"
 

@@ -55,17 +55,7 @@ struct Fact {
   std::vector<std::string_view> cues;  // a blank stands for the border of a word
 };
 
-std::string_view Bare(std::string_view word) {
-  constexpr std::string_view kMarks = ",.?!";
-  word.remove_prefix(std::min(word.find_first_not_of(kMarks), word.size()));
-  return word.substr(0, word.find_last_not_of(kMarks) + 1);
-}
-
-bool IsCapitalized(std::string_view word) {
-  if (word.empty()) return false;
-  const char32_t first = text::Next(word);
-  return text::IsLetter(first) && text::Lower(first) != first;
-}
+std::string_view Bare(std::string_view word) { return text::Trim(word, ",.?!"); }
 
 // The up to three capitalized words at the start, behind an article.
 std::string NameAt(Words words) {
@@ -75,7 +65,7 @@ std::string NameAt(Words words) {
   std::vector<std::string> name;
   for (const std::string_view word : words.first(std::min(words.size(), kLongest))) {
     const std::string_view bare = Bare(word);
-    if (!IsCapitalized(bare) || Contains(kDates, people::Normalize(bare))) break;
+    if (!text::IsCapitalized(bare) || Contains(kDates, people::Normalize(bare))) break;
     name.emplace_back(bare);
     const bool is_last = word.ends_with('.') ? word.size() > kLongestTitle : !word.ends_with(bare);
     if (is_last) break;

@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "base/contains.h"
 #include "base/text.h"
 #include "mail/ask.h"
 #include "pipeline/mail/answers.h"
@@ -16,13 +15,6 @@ namespace {
 
 // In the intent of the question whether to search everything: what to search for.
 constexpr char kPlan[] = "plan_json";
-
-bool Has(const Command& command, std::string_view feature) { return Contains(command.intent.features, feature); }
-
-Reply Refuse(Command command, std::string_view reason, std::string_view failure) {
-  command.action.params.Set("failure", failure);
-  return End(command, core::status::kRejected, reason);
-}
 
 void Add(const std::vector<std::string>& more, std::vector<std::string>& all) {
   for (const std::string& each : more) {
@@ -67,7 +59,7 @@ std::variant<mail::Plan, Reply> Mail::PlanOf(Command& command) const {
     std::variant<Sender, Reply> who = senders_.Who(command, party.name, Senders::Several::kAsk, spelling);
     if (Reply* asked = std::get_if<Reply>(&who)) return std::move(*asked);
     const Sender& sender = std::get<Sender>(who);
-    plan.latest = Has(command, "latest");
+    plan.latest = command.intent.Has("latest");
     if (plan.latest) command.action.params.Set("from_name", sender.name);
     Add(sender, plan);
   }
@@ -89,10 +81,11 @@ Reply Mail::Answer(Command command) const {
   core::Params& params = command.action.params;
   const std::string said = command.Said("question");
   params.Set("question", said.empty() ? command.request().text : said);
-  if (mail_.model() == nullptr) return Refuse(command, "no model for the mail role", "not_configured");
+  if (mail_.model() == nullptr)
+    return End(command, core::status::kRejected, "no model for the mail role", "not_configured");
 
   mail::Question question;
-  const std::shared_ptr<const Heard> heard = Has(command, "context") ? HeardOn(command) : nullptr;
+  const std::shared_ptr<const Heard> heard = command.intent.Has("context") ? HeardOn(command) : nullptr;
   const std::optional<size_t> meant = heard != nullptr ? senders_.Meant(command, *heard) : std::nullopt;
   if (meant) {
     question = AboutMail(heard->items[*meant], params);
@@ -101,11 +94,12 @@ Reply Mail::Answer(Command command) const {
     if (Reply* asked = std::get_if<Reply>(&plan)) return std::move(*asked);
     question.plan = std::get<mail::Plan>(std::move(plan));
     if (question.plan.empty()) {
-      return Has(command, "context") ? Refuse(command, "no mail read before", "no_context")
-                                     : Refuse(command, "nothing to search for", "empty_query");
+      return command.intent.Has("context")
+                 ? End(command, core::status::kRejected, "no mail read before", "no_context")
+                 : End(command, core::status::kRejected, "nothing to search for", "empty_query");
     }
   }
-  question.plan.attachment = Has(command, "attachment") || NamesAttachment(params.Text("question"));
+  question.plan.attachment = command.intent.Has("attachment") || NamesAttachment(params.Text("question"));
   command.intent.spans[kPlan] = json::Write(question.plan);
   return AskMailbox(command, std::move(question));
 }

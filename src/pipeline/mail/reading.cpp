@@ -1,7 +1,6 @@
 // What is new, whose mails there are, and one of them in full.
 #include <utility>
 
-#include "base/contains.h"
 #include "base/text.h"
 #include "mail/letter.h"
 #include "pipeline/mail/mail.h"
@@ -16,11 +15,9 @@ using core::status::kRejected;
 
 constexpr size_t kGist = 140;  // characters of a listed mail
 
-bool Has(const Command& command, std::string_view feature) { return Contains(command.intent.features, feature); }
-
 // The words can mean a chat message just as well, and one was read out later than any mail.
 bool MeansMessage(const Command& command, const Heard* heard) {
-  return Has(command, "bare") && !Has(command, "date") && IsChatLast(command, heard);
+  return command.intent.Has("bare") && !command.intent.Has("date") && IsChatLast(command, heard);
 }
 
 // Whether "Lies die letzte Mail vor" asks for a mail though none was read before: the newest that is unread.
@@ -42,24 +39,24 @@ Reply Fragment(Command command) {
 Reply Mail::Read(Command command) const {
   const std::shared_ptr<const Heard> heard = HeardOn(command);
   const std::string place = command.Said("ordinal");
-  const bool asks_when = Has(command, "date");
+  const bool asks_when = command.intent.Has("date");
   if (!place.empty() || asks_when) {
     if (MeansMessage(command, heard.get())) {
       command.intent = {.capability = "query.messages", .spans = {{"ordinal", place}}};
       return road_.Handle(command);
     }
-    if (heard == nullptr && Has(command, "bare") &&
+    if (heard == nullptr && command.intent.Has("bare") &&
         words::IsFragment(command.request().text, *command.language.words)) {
       return Fragment(std::move(command));
     }
     const std::optional<size_t> meant = heard != nullptr ? senders_.Meant(command, *heard) : std::nullopt;
     const bool names_sender = !command.Said("person").empty();
-    const bool is_newest = heard == nullptr && !asks_when && !Has(command, "bare") && MayBeNewest(place);
+    const bool is_newest = heard == nullptr && !asks_when && !command.intent.Has("bare") && MayBeNewest(place);
     if (!meant && (names_sender || is_newest)) return List(std::move(command));
     if (!meant) {
       const bool is_end = place.starts_with('n');  // "nächste", "next"
-      command.action.params.Set("failure", heard == nullptr ? "no_context" : is_end ? "end" : "too_few");
-      return End(command, kRejected, "no mail read before");
+      const char* const failure = heard == nullptr ? "no_context" : is_end ? "end" : "too_few";
+      return End(command, kRejected, "no mail read before", failure);
     }
     const mail::Item& item = heard->items[*meant];
     if (!asks_when) return ReadWhole(std::move(command), item);
@@ -69,12 +66,12 @@ Reply Mail::Read(Command command) const {
     return End(command, kDone);
   }
   if (command.Said("scope") == "briefing") return Brief(std::move(command));
-  if (Has(command, "pick") && IsChatLast(command, heard.get())) {  // "Read the one from Anna"
+  if (command.intent.Has("pick") && IsChatLast(command, heard.get())) {  // "Read the one from Anna"
     command.intent = {.capability = "query.messages",
                       .spans = {{"person", command.Said("person")}, {"scope", "latest"}}};
     return road_.Handle(command);
   }
-  if (Has(command, "pick") && heard != nullptr) {
+  if (command.intent.Has("pick") && heard != nullptr) {
     if (const auto meant = senders_.Meant(command, *heard)) return ReadWhole(std::move(command), heard->items[*meant]);
   }
   return List(std::move(command));
@@ -85,10 +82,7 @@ Reply Mail::ReadWhole(Command command, const mail::Item& item) const {
   if (!message) return Fail(command, message.error());
   core::Params& params = command.action.params;
   params.Set("account", item.account);
-  if (!*message) {
-    params.Set("failure", "not_found");
-    return End(command, kError, "the mail is gone");
-  }
+  if (!*message) return End(command, kError, "the mail is gone", "not_found");
   const auto spoken = static_cast<size_t>(mail_.config().limits.spoken_chars);
   params.Set("mail", json::ToValue(mail::ItemOf(**message, kGist, spoken)));
   params.Set("what", "full");
@@ -115,7 +109,7 @@ Reply Mail::List(Command command) const {
   if (has_read_all) found = mail_.List(command.ctx, account, "latest", {});
   if (!found) return Fail(command, found.error());
 
-  const bool is_full = Has(command, "full") || scope == "latest";
+  const bool is_full = command.intent.Has("full") || scope == "latest";
   const auto spoken = static_cast<size_t>(mail_.config().limits.spoken_chars);
   json::Array mails;
   for (const mail::Message& message : found->personal) {
@@ -128,7 +122,7 @@ Reply Mail::List(Command command) const {
   const size_t count = mails.size();
   if (is_full && count > 0) {
     params.Set("mail", mails.front());
-    params.Set("what", Has(command, "date") ? "date" : "full");
+    params.Set("what", command.intent.Has("date") ? "date" : "full");
   }
   params.Set("mails", std::move(mails));
   return is_full ? End(command, kDone) : ReadOut(command, count);

@@ -123,10 +123,7 @@ std::variant<Address, Reply> FindRecipient(Command& command, const Road& road, c
   if (const std::string chosen = command.Said(slot); !chosen.empty()) {
     std::erase_if(addresses, [&](const Address& each) { return !text::EqualIgnoringCase(each.email, chosen); });
   }
-  if (addresses.empty()) {
-    params.Set("failure", "no_address");
-    return End(command, core::status::kRejected, "no address known");
-  }
+  if (addresses.empty()) return End(command, core::status::kRejected, "no address known", "no_address");
   params.Set("address_source", found->source);
   if (!person.id.empty()) params.Set("person", person.id);
   if (addresses.size() > 1) return AskWhere(command, slot, ChoicesOf(addresses));

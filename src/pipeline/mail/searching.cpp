@@ -1,7 +1,6 @@
 // "Such Mails von der Bank über die Kreditkarte seit letzter Woche"
 #include <utility>
 
-#include "base/contains.h"
 #include "mail/letter.h"
 #include "mail/plan.h"
 #include "pipeline/mail/mail.h"
@@ -11,11 +10,6 @@ namespace kesp::pipeline {
 namespace {
 
 using core::status::kRejected;
-
-Reply Refuse(Command command, std::string_view reason, std::string_view failure) {
-  command.action.params.Set("failure", failure);
-  return End(command, kRejected, reason);
-}
 
 // What the user wrote is only sought by whom it went to, or where nobody else wrote anything that fits.
 void LeaveOutOwn(const mail::Query& query, mail::Found& found) {
@@ -30,7 +24,6 @@ void LeaveOutOwn(const mail::Query& query, mail::Found& found) {
 Reply Mail::Search(Command command) const {
   mail::Query query;
   core::Params& params = command.action.params;
-  const auto has = [&](std::string_view feature) { return Contains(command.intent.features, feature); };
   const struct {
     const char* slot;
     const char* label;
@@ -47,20 +40,21 @@ Reply Mail::Search(Command command) const {
   if (const std::string when = command.Said("when"); !when.empty()) {
     params.Set("when", when);
     const auto window = command.language.mail_when(when, command.request().recorded_at.In(command.language.zone));
-    if (!window) return Refuse(std::move(command), "date phrase not understood", "when");
+    if (!window) return End(command, kRejected, "date phrase not understood", "when");
     query.after = window->from;
     query.before = window->to;
   }
   query.words = SearchTerms(command.Said("text"));
   query.label = command.Said("label");
   query.filename = command.Said("filename");
-  query.attachment = has("attachment") || !query.filename.empty();
-  query.unread = has("unread");
+  query.attachment = command.intent.Has("attachment") || !query.filename.empty();
+  query.unread = command.intent.Has("unread");
   query.inbox = query.unread && query.from.empty() && query.to.empty() && query.subject.empty() && query.words.empty();
-  const bool counts_all = has("count") && mail::GmailSearch(query).empty();  // "Wie viele Mails hab ich?"
+  const bool counts_all =
+      command.intent.Has("count") && mail::GmailSearch(query).empty();  // "Wie viele Mails hab ich?"
   if (counts_all) query.unread = query.inbox = true;
   const std::string written = mail::GmailSearch(query);
-  if (written.empty()) return Refuse(std::move(command), "nothing to search for", "empty_query");
+  if (written.empty()) return End(command, kRejected, "nothing to search for", "empty_query");
   params.Set("query", written);
 
   const auto search = [&] { return mail_.Search(command.ctx, params.Text("account"), query); };
@@ -76,7 +70,7 @@ Reply Mail::Search(Command command) const {
   params.Set("mails", std::move(mails));
   params.Set("count", found->estimate);
   params.Set("search", true);
-  params.Set("count_only", has("count"));
+  params.Set("count_only", command.intent.Has("count"));
   if (query.unread) params.Set("unread", true);
   return End(command, core::status::kDone);
 }

@@ -19,19 +19,9 @@ constexpr std::string_view kFillers[] = {
     "there", "yet", "already", "that", "this", "it", "its"};
 // clang-format on
 
-// Without what is neither letter nor digit at both ends, and "Tom" for "Tom's".
+// Without the marks around it, and "Tom" for "Tom's".
 std::string_view Bare(std::string_view word) {
-  size_t begin = word.size();
-  size_t end = 0;
-  for (std::string_view rest = word; !rest.empty();) {
-    const size_t start = word.size() - rest.size();
-    const char32_t character = text::Next(rest);
-    if (!text::IsLetter(character) && !text::IsDigit(character)) continue;
-    begin = std::min(begin, start);
-    end = word.size() - rest.size();
-  }
-  if (begin >= end) return {};
-  word = word.substr(begin, end - begin);
+  word = text::Bare(word);
   for (const std::string_view ending : {"'s", "’s"}) {
     if (word.ends_with(ending)) word.remove_suffix(ending.size());
   }

@@ -2,7 +2,6 @@
 #include <chrono>
 #include <utility>
 
-#include "base/contains.h"
 #include "base/text.h"
 #include "mail/compose.h"
 #include "pipeline/mail/mail.h"
@@ -34,11 +33,6 @@ std::string KeyOf(const Command& command) {
   return command.place == 0 ? Format("{}#mail", request) : Format("{}#{}#mail", request, command.place);
 }
 
-Reply Refuse(Command command, core::Status status, std::string_view reason, std::string_view failure) {
-  command.action.params.Set("failure", failure);
-  return End(command, std::move(status), reason);
-}
-
 // What to write in reported speech comes as its first word and the rest. In one piece it can be said anew.
 void JoinText(core::Intent& intent) {
   const auto take = [&](const char* slot) {
@@ -68,7 +62,7 @@ std::optional<std::string> DirectText(const Command& command, const Road& road, 
   words::Wording wording = words::InDirectSpeech(command.intent, text, words::IsInformal(person.person_class),
                                                  *command.language.words, *command.language.speech);
   if (!wording.unsure) return std::move(wording.text);
-  return Contains(command.intent.features, kWordForWord) ? std::optional(text) : std::nullopt;
+  return command.intent.Has(kWordForWord) ? std::optional(text) : std::nullopt;
 }
 
 // The mail as the card shows it, and as it is read back.
@@ -139,17 +133,17 @@ std::variant<mail::Message, Reply> Mail::Original(Command& command) const {
   if (known.empty()) {
     const std::shared_ptr<const Heard> heard = HeardOn(command);
     const std::optional<size_t> meant = heard != nullptr ? senders_.Meant(about, *heard) : std::nullopt;
-    if (!meant) return Refuse(command, kRejected, "which mail?", "no_context");
+    if (!meant) return End(command, kRejected, "which mail?", "no_context");
     known = json::Write(heard->items[*meant]);
   }
   const Result<mail::Item> item = json::Read<mail::Item>(known);
-  if (!item) return Refuse(command, kRejected, "which mail?", "no_context");
+  if (!item) return End(command, kRejected, "which mail?", "no_context");
 
   core::Params& params = command.action.params;
   params.Set("account", item->account);
   Result<std::optional<mail::Message>> found = mail_.Get(command.ctx, item->account, item->thread, item->id);
   if (!found) return Fail(command, found.error());
-  if (!*found) return Refuse(command, kError, "the mail is gone", "not_found");
+  if (!*found) return End(command, kError, "the mail is gone", "not_found");
   params.Set("original", item->id);
   params.Set("original_from", (*found)->from.Label());
   params.Set("original_subject", (*found)->subject);
@@ -160,7 +154,7 @@ Reply Mail::Write(Command command) const {
   core::Intent& intent = command.intent;
   intent.spans.erase(kMail);  // only a question brings one
   intent.spans.erase(kKey);
-  if (Contains(intent.features, "generic")) {  // "Antworte ihr": a message, unless a mail was heard last
+  if (intent.Has("generic")) {  // "Antworte ihr": a message, unless a mail was heard last
     const std::string person = command.Said("person");
     intent.capability = "message.send";
     intent.features = {"reply"};
@@ -169,7 +163,7 @@ Reply Mail::Write(Command command) const {
     return road_.Handle(command);
   }
   Reply reply = Dictate(command);
-  const bool is_task = Contains(intent.features, "task") && reply.action.params.Text("failure") == "no_address";
+  const bool is_task = intent.Has("task") && reply.action.params.Text("failure") == "no_address";
   if (is_task) {  // "Mail an Steuerberater schreiben"
     const std::string title(text::Trim(command.request().text));
     return road_.Handle(command.ctx, {.capability = "todo.create", .spans = {{"title", title}}}, command.place);
@@ -197,7 +191,7 @@ Reply Mail::Dictate(Command command) const {
   std::vector<mail::Address> to;
   if (kind == "reply") {
     to = AnsweredBy(*original);
-    if (to.empty()) return Refuse(std::move(command), kRejected, "no address known", "no_address");
+    if (to.empty()) return End(command, kRejected, "no address known", "no_address");
     if (std::string id = senders_.IdOf(to.front().name, to.front().email); !id.empty())
       params.Set("person", std::move(id));
     command.action.rules.insert(command.action.rules.end(), {"V37", "V39"});

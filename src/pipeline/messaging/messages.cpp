@@ -1,7 +1,6 @@
 #include "pipeline/messaging/messages.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
 #include <string>
 #include <utility>
@@ -53,8 +52,7 @@ std::optional<Reply> Messages::Handle(Command command) const {
     return Prepare(road_, chats_, polisher_, std::move(command), others);
   }
   if (!command.is_private()) {
-    command.action.params.Set("failure", "private");
-    return End(command, core::status::kRejected, "only for the owner, not from a public room");
+    return End(command, core::status::kRejected, "only for the owner, not from a public room", "private");
   }
   if (capability == kRead && IsMailLast(command.session()) && !command.Said("ordinal").empty() && OthersServe(kMails)) {
     command.intent = {.capability = kMails, .spans = {{"ordinal", command.Said("ordinal")}}, .features = {"full"}};
@@ -121,7 +119,7 @@ std::optional<Reply> Messages::News(Command command) const {
 
 bool Messages::ReadsBack(const Command& message) const {
   if (chats_.config().min_level == "S" || !message.is_private()) return false;
-  if (!message.Said("ordinal").empty() || Contains(message.intent.features, "reply")) return true;
+  if (!message.Said("ordinal").empty() || message.intent.Has("reply")) return true;
   const Result<std::shared_ptr<const messaging::Book>> book = chats_.GetBook(message.ctx);
   if (!book) return false;
   const std::string person = Meant(road_, chats_.config(), **book, message).Person(message.Said("person")).id;

@@ -4,11 +4,9 @@
 #include <chrono>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <variant>
 
-#include "base/contains.h"
 #include "base/text.h"
 #include "messaging/names.h"
 #include "pipeline/messaging/meant.h"
@@ -36,13 +34,14 @@ class Writer final {
         polisher_(polisher),
         command_(std::move(command)),
         reacts_(command_.intent.capability == kReact),
-        answers_(reacts_ || Contains(command_.intent.features, "reply")),
+        answers_(reacts_ || command_.intent.Has("reply")),
         others_(others) {}
 
   std::optional<Reply> Write() {
     const std::string channel = command_.Said("channel");
     if (!channel.empty() && messaging::Network(channel).empty()) return std::nullopt;  // "per E-Mail"
-    if (!command_.is_private()) return Refuse("private", "only for the owner, not from a public room");
+    if (!command_.is_private())
+      return End(command_, kRejected, "only for the owner, not from a public room", "private");
     Result<std::shared_ptr<const messaging::Book>> book = chats_.GetBook(command_.ctx);
     if (!book) return Fail(command_, book.error());
     book_ = *std::move(book);
@@ -67,11 +66,6 @@ class Writer final {
  private:
   core::Params& params() { return command_.action.params; }
 
-  Reply Refuse(std::string_view failure, std::string_view reason) {
-    params().Set("failure", failure);
-    return End(command_, kRejected, reason);
-  }
-
   // All but the person, who may be known from chats alone.
   void Fill() {
     const auto named = command_.intent.spans.extract("person");
@@ -94,7 +88,7 @@ class Writer final {
     const std::string name = command_.Said("person");
     if (!place.empty()) {
       heard_ = meant.HeardAt(place);
-      if (!heard_) return Refuse("not_found", "no message read before");
+      if (!heard_) return End(command_, kRejected, "no message read before", "not_found");
     } else {
       core::PersonValue person;
       if (!name.empty()) person = meant.Person(name);
@@ -192,7 +186,7 @@ class Writer final {
     if (std::optional<Reply> reply = others_()) return reply;
     const core::PersonValue& person = *command_.person;
     if (person.person_class == "self") return std::nullopt;  // a note
-    if (none.has_chats) return Refuse("unknown_login", "the chat's login cannot be attributed");
+    if (none.has_chats) return End(command_, kRejected, "the chat's login cannot be attributed", "unknown_login");
     if (chats_.state().FirstHint(person.id, road_.parts().now())) {
       params().Set("link_hint", true);
       const std::vector<messaging::Identity>& identities = config_.identities;
@@ -200,7 +194,7 @@ class Writer final {
       if (usual == identities.end() && identities.size() == 1) usual = identities.begin();
       if (usual != identities.end()) params().Set("hint_identity", usual->name);
     }
-    return Refuse("no_chat", Format("no chat with {} is known", params().Text("person_name")));
+    return End(command_, kRejected, Format("no chat with {} is known", params().Text("person_name")), "no_chat");
   }
 
   // The question that the parameters ask.
@@ -224,8 +218,9 @@ class Writer final {
     params().Set("obvious", chosen.obvious && config_.identities.size() == 1);
     if (chat.group) params().Set("group", chat.name);
     command_.action.rules.push_back("route:" + chosen.rule);
-    if (chat.identity.empty()) return Refuse("unknown_login", "the chat's login cannot be attributed");
-    if (chat.encrypted) return Refuse("encrypted", "the chat is end-to-end encrypted");
+    if (chat.identity.empty())
+      return End(command_, kRejected, "the chat's login cannot be attributed", "unknown_login");
+    if (chat.encrypted) return End(command_, kRejected, "the chat is end-to-end encrypted", "encrypted");
     return FindAnswered();
   }
 
@@ -275,7 +270,7 @@ class Writer final {
     const std::string reported = messaging::NormalizeName(command_.Said("reported"));
     const bool is_as_said = reported == messaging::NormalizeName(command_.action.params.Text("text"));
     const bool is_worded = !reported.empty() && (!is_as_said || text::EqualIgnoringCase(clause, "that"));
-    return !is_worded && Contains(command_.intent.features, "wording_unsure");
+    return !is_worded && command_.intent.Has("wording_unsure");
   }
 
   Reply AskForText() {
@@ -355,10 +350,7 @@ Reply Deliver(const Road& road, messaging::Service& chats, Command command) {
   const Result<std::shared_ptr<const messaging::Book>> book = chats.GetBook(command.ctx);
   if (!book) return Fail(command, book.error());
   const Endpoint* const endpoint = (*book)->Find(params.Text("endpoint"));
-  if (endpoint == nullptr) {
-    params.Set("failure", "not_found");
-    return End(command, kError, "the chat is gone");
-  }
+  if (endpoint == nullptr) return End(command, kError, "the chat is gone", "not_found");
   if (road.parts().test) {
     params.Set("dry_run", true);
     return End(command, kDraft, "test mode: not sent");

@@ -34,8 +34,7 @@ std::optional<Reply> Select(const Road& road, messaging::Service& chats, Command
     constexpr std::string_view kNewest[] = {"letzte", "neueste", "last", "latest", "newest"};
     const std::optional<core::MessageRef> heard = meant.HeardAt(place);
     if (!heard && !Contains(kNewest, text::Lower(place))) {
-      command.action.params.Set("failure", "not_found");
-      return End(command, kRejected, "no message read before");
+      return End(command, kRejected, "no message read before", "not_found");
     }
     if (heard) selection.chat = heard->chat;
     if (heard) selection.message = heard->message;
@@ -55,7 +54,7 @@ std::string ScopeOf(const Command& command, const messaging::Selection& selectio
   if (!selection.message.empty()) return "all";
   if (std::string scope = command.Said("scope"); !scope.empty()) return scope;
   if (selection.person.empty()) return "new";
-  return Contains(command.intent.features, "all") ? "all" : "recent";
+  return command.intent.Has("all") ? "all" : "recent";
 }
 
 // The list that was heard before, when these are some of it: "Read the second one" is followed by "and the third".
@@ -107,8 +106,7 @@ Reply Summarize(const Road& road, messaging::Service& chats, Command command) {
   const Result<messaging::Item> document = chats.Document(command.ctx, selection.person);
   if (!document) return Fail(command, document.error());
   command.action.params.Set("filename", document->message.filename);
-  command.action.params.Set("failure", "not_configured");
-  return End(command, kError, "no summarizer configured");
+  return End(command, kError, "no summarizer configured", "not_configured");
 }
 
 std::vector<messaging::Group> NoteHeard(const core::Action& action, const Time& at, core::Session& session) {

@@ -15,11 +15,6 @@ namespace {
 
 using core::status::kRejected;
 
-Reply Refuse(Command command, std::string_view failure, std::string_view reason) {
-  if (!failure.empty()) command.action.params.Set("failure", failure);
-  return End(command, kRejected, reason);
-}
-
 // Nothing is kept without a yes.
 Reply Confirm(Command command) {
   command.action.reason = command.interactive() ? "read back before it is stored" : "needs a spoken yes";
@@ -42,8 +37,8 @@ Reply AskToLink(const Road& road, messaging::Service& chats, Command command) {
   params.Set("handle", handle);
   params.Set("route_label", config.Label(*way));
   if (found.size() != 1) {
-    return Refuse(command, found.empty() ? "not_found" : "ambiguous",
-                  Format("{} chats named {}", found.size(), text::Quote(handle)));
+    return End(command, kRejected, Format("{} chats named {}", found.size(), text::Quote(handle)),
+               found.empty() ? "not_found" : "ambiguous");
   }
   params.Set("endpoint", found.front()->key);
   params.Set("chat", found.front()->chat);
@@ -65,7 +60,7 @@ Reply AskToUnlink(const Road& road, messaging::Service& chats, Command command) 
   const auto link = chats.state().LastLink(IsOfDirectory(person) ? person.id : "", name);
   if (!link) {
     const bool is_open = !name.empty() && !IsFound(person) && !person.candidates.empty();
-    return is_open ? AskWho(command, person) : Refuse(command, "not_found", "no link to forget");
+    return is_open ? AskWho(command, person) : End(command, kRejected, "no link to forget", "not_found");
   }
   const auto& [key, linked] = *link;
   core::Params& params = command.action.params;
@@ -84,7 +79,7 @@ Reply AskForDefault(const Road& road, messaging::Service& chats, Command command
   const std::optional<messaging::Default> way = WayIn(config, command);
   if (!way) return RefuseWay(command);
   const std::string name = command.Said("person");
-  if (name.empty() || way->empty()) return Refuse(command, "", "a default needs a person and a messenger");
+  if (name.empty() || way->empty()) return End(command, kRejected, "a default needs a person and a messenger");
   const Result<std::shared_ptr<const messaging::Book>> book = chats.GetBook(command.ctx);
   if (!book) return Fail(command, book.error());
   const core::PersonValue person = Meant(road, config, **book, command).Person(name);
@@ -94,14 +89,14 @@ Reply AskForDefault(const Road& road, messaging::Service& chats, Command command
   params.Set("person_name", person.name);
   if (const auto fixed = config.defaults.find(person.id); fixed != config.defaults.end()) {
     params.Set("route_label", config.Label(fixed->second));
-    return Refuse(command, "configured", "the messaging file has a default");
+    return End(command, kRejected, "the messaging file has a default", "configured");
   }
   const Result<messaging::Resolution> route = chats.Resolve(command.ctx, person.id, *way);
   if (!route) return Fail(command, route.error());
   const std::string label = config.Label(*way);
   if (!std::holds_alternative<messaging::Chosen>(*route) && !std::holds_alternative<messaging::WhichOne>(*route)) {
     params.Set("route_missing", label);
-    return Refuse(command, "", "not reachable that way");
+    return End(command, kRejected, "not reachable that way");
   }
   params.Set("route_label", label);
   params.Set("identity", way->identity);

@@ -71,7 +71,7 @@ core::Decision Road::Decide(const Command& command) const {
     AskFirst(decision);
     decision.reason = "not clear what is asked for";
   }
-  if (Contains(command.intent.features, "delegated")) AskForAgent(decision, command.interactive());
+  if (command.intent.Has("delegated")) AskForAgent(decision, command.interactive());
   return decision;
 }
 

@@ -209,7 +209,7 @@ class Listener final {
   bool SaysGoodbye() const {
     static const words::Phrases goodbyes(kGoodbyes);
     const std::string_view text = text::Trim(request_.text);
-    return agent_waits_ && goodbyes.Is(text.substr(0, text.find_last_not_of(" .!") + 1));
+    return agent_waits_ && goodbyes.Is(text::TrimEnd(text, " .!"));
   }
 
   // Whoever answers goes on with the request that led to the question, with the rights of who made it: a voice that
@@ -292,7 +292,7 @@ class Listener final {
   // Once more, and then no more.
   Reply Unclear() {
     is_unclear_ = true;
-    if (Contains(question_.intent.features, kAskedAgain)) return Dropped("no clear choice");
+    if (question_.intent.Has(kAskedAgain)) return Dropped("no clear choice");
     Reply reply{.action = {.capability = question_.intent.capability,
                            .status = core::status::kClarify,
                            .reason = "answer did not pick one"},

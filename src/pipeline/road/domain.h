@@ -70,7 +70,8 @@ struct Reply {
 };
 
 // The ways in which a command ends. What it has found so far stays in its action, and its reason without a new one.
-Reply End(const Command& command, core::Status status, std::string_view reason = "");
+// `failure` is the kind of failure that the language has words for, such as "no_room".
+Reply End(const Command& command, core::Status status, std::string_view reason = "", std::string_view failure = "");
 Reply Fail(const Command& command, const Error& error);
 
 // Asks back, in the language's words where the question has none. Where nobody can be asked, the action ends as the

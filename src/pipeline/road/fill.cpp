@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "base/contains.h"
-#include "base/text.h"
 #include "pipeline/road/domain.h"
 #include "pipeline/road/recent.h"
 #include "pipeline/road/times.h"
@@ -25,7 +24,7 @@ const Slot* Find(const Capability& capability, std::string_view name) {
 // The kind of capture that was named, of those that the user has defined; null for none.
 const Kind* KindOf(const core::Intent& intent, const Parts& parts) {
   for (const auto& [id, kind] : parts.kinds) {
-    const bool is_named = kind.capability.starts_with("capture.") || Contains(intent.features, "kind:" + id);
+    const bool is_named = kind.capability.starts_with("capture.") || intent.Has("kind:" + id);
     if (is_named && kind.capability == intent.capability) return &kind;
   }
   return nullptr;

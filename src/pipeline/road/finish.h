@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "base/context.h"
-#include "core/action.h"
 #include "core/card.h"
 #include "pipeline/road/domain.h"
 

@@ -125,9 +125,7 @@ void NoteHeard(const Road& road, const Context& ctx, const core::Card& card, cor
 Reply SayAgain(const Command& command) {
   const core::Session& session = command.session();
   if (session.last_is_private && !command.is_private()) {
-    Reply refused = End(command, core::status::kRejected, "only for the owner, not from a public room");
-    refused.action.params.Set("failure", "private");
-    return refused;
+    return End(command, core::status::kRejected, "only for the owner, not from a public room", "private");
   }
   Reply reply = End(command, core::status::kDone);
   reply.say = session.last_spoken;

@@ -20,14 +20,11 @@ bool IsInformal(const core::PersonValue& person, std::string_view said) {
 
 // The last word of "per E-Mail".
 std::string ChannelOf(const Command& message) {
-  constexpr std::string_view kMarks = ".,:;";
   constexpr std::string_view kMail[] = {"mail", "email", "mails", "e-mail", "emails", "e-mails"};
   const std::string said = text::Lower(message.Said("channel"));
   const std::vector<std::string_view> words = text::Words(said);
   if (words.empty()) return "";
-  std::string_view word = words.back();
-  word = word.substr(std::min(word.find_first_not_of(kMarks), word.size()));
-  word = word.substr(0, word.find_last_not_of(kMarks) + 1);
+  const std::string_view word = text::Trim(words.back(), ".,:;");
   return std::string(Contains(kMail, word) ? "mail" : word);
 }
 

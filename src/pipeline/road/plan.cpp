@@ -20,10 +20,6 @@ constexpr char kAgent[] = "agent.zededa";
 constexpr char kCoder[] = "coder.request";
 constexpr char kWeb[] = "web.answer";
 
-int64_t MillisecondsSince(Monotonic::time_point start) {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(Monotonic::now() - start).count();
-}
-
 // The steps of a plan; all that asks for the web is one.
 std::vector<core::Intent> StepsOf(const core::Answer& plan) {
   return plan.kind == "live" ? std::vector<core::Intent>{{.capability = kWeb}} : plan.steps;
@@ -67,7 +63,7 @@ class Steps final {
       if (!reply) continue;
       replies_.push_back(*std::move(reply));
       tier_.steps.push_back(route);
-      tier_.step_ms[Format("{}:{}", i + 1, route)] = MillisecondsSince(start);
+      tier_.step_ms[Format("{}:{}", i + 1, route)] = Milliseconds(Monotonic::now() - start);
     }
     if (count == 1 && replies_.size() == 1 && !Contains(kOwn, steps.front().capability)) {
       tier_.fastpath_candidate = steps.front();
@@ -122,7 +118,7 @@ class Steps final {
     const Monotonic::time_point start = Monotonic::now();
     const Result<core::Answer> made = AskModel(parts_.services.plan, ctx_, parts_.windows.compose, {}, results);
     card_.timings["compose"] = Monotonic::now() - start;
-    tier_.step_ms["compose"] = MillisecondsSince(start);
+    tier_.step_ms["compose"] = Milliseconds(Monotonic::now() - start);
     ++tier_.model_calls;
     if (!made) return;
     tier_.tokens_est += made->tokens;

@@ -128,9 +128,7 @@ Result<std::vector<Reply>> Answerer::FromModel() {
   const Duration took = Monotonic::now() - start;
   card_.timings[is_planned_ ? "router" : "answer"] = took;
   if (is_planned_) {
-    trace.tier = {.tier = "T2",
-                  .model_calls = 1,
-                  .step_ms = {{"route", std::chrono::duration_cast<std::chrono::milliseconds>(took).count()}}};
+    trace.tier = {.tier = "T2", .model_calls = 1, .step_ms = {{"route", Milliseconds(took)}}};
     if (card_.path == core::path::kNone) card_.path = core::path::kTranslator;
   }
   if (!answer) return answer.error();

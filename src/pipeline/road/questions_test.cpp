@@ -25,7 +25,7 @@ Result<core::Answer> ReadAnswer(std::string_view told) {
   const size_t blank = std::min(told.find(' '), told.size());
   core::Answer answer{.kind = std::string(told.substr(0, blank)), .model = "fake"};
   const std::string_view rest = text::Trim(told.substr(blank));
-  if (answer.kind == "fails") return Error("down", capability::Failure(std::string(rest)));
+  if (answer.kind == "fails") return Error("down", capability::Failure(rest));
   if (answer.kind == "steps") {
     for (const std::string_view step : text::Split(rest, " + ")) answer.steps.push_back(core::Read(step));
     answer.compose = true;

@@ -1,7 +1,6 @@
 #include "pipeline/road/repeat.h"
 
 #include <algorithm>
-#include <memory>
 #include <string>
 
 #include "base/contains.h"
@@ -39,7 +38,7 @@ bool HasNoted(const core::Action& action) {
          (Contains(kKept, action.status) || action.retry);
 }
 
-bool AnswersMessage(const core::Intent& intent) { return Contains(intent.features, "reply"); }
+bool AnswersMessage(const core::Intent& intent) { return intent.Has("reply"); }
 
 // Whether the card stands for the same words said again. One that nobody understood, as a model failed, is tried anew.
 // So is the answer to a question: it may answer another one now.

@@ -8,19 +8,17 @@
 #include "pipeline/road/times.h"
 
 namespace kesp::pipeline {
-Reply End(const Command& command, core::Status status, std::string_view reason) {
+
+Reply End(const Command& command, core::Status status, std::string_view reason, std::string_view failure) {
   Reply reply{.action = command.action};
   reply.action.status = std::move(status);
   if (!reason.empty()) reply.action.reason = reason;
+  if (!failure.empty()) reply.action.params.Set("failure", failure);
   return reply;
 }
 
 Reply Fail(const Command& command, const Error& error) {
-  Reply reply = End(command, core::status::kError, error.text());
-  if (std::string kind = capability::FailureKind(error); !kind.empty()) {
-    reply.action.params.Set("failure", std::move(kind));
-  }
-  return reply;
+  return End(command, core::status::kError, error.text(), capability::FailureKind(error));
 }
 
 Reply Ask(const Command& command, core::Question question) {

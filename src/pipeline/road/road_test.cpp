@@ -1,7 +1,6 @@
 // Commands on the general road: what becomes of them, what is asked, and what a target is told.
 #include <gtest/gtest.h>
 
-#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,7 +25,7 @@ class Rules final : public core::Decider {
     if (facts.capability == "message.send") {
       policy::MessageInput& message = facts.message.emplace();
       message.words = static_cast<int>(text::Words(input.text).size());
-      message.wording_unsure = Contains(input.intent.features, "wording_unsure");
+      message.wording_unsure = input.intent.Has("wording_unsure");
       if (input.recipient != nullptr && !input.recipient->id.empty()) {
         message.recipient = policy::RecipientClass::kTeam;
         message.recipient_certainty = policy::RecipientCertainty::kExact;

@@ -1,7 +1,5 @@
 #include "pipeline/road/share.h"
 
-#include "base/text.h"
-
 namespace kesp::pipeline {
 
 Result<json::Object> Send(const Parts& parts, const Context& ctx, const core::ShareItem& item) {
@@ -12,19 +10,15 @@ std::optional<Reply> Sharing::Handle(Command command) const {
   const core::Request& request = command.request();
   core::Params& params = command.action.params;
   command.action.rules = {"V54"};
-  const auto end = [&](core::Status status, std::string_view failure, std::string_view reason) {
-    params.Set("failure", failure);
-    return End(command, std::move(status), reason);
-  };
   if (!command.is_private()) {
-    return end(core::status::kRejected, "private", "only for the owner, not from a public room");
+    return End(command, core::status::kRejected, "only for the owner, not from a public room", "private");
   }
   const std::shared_ptr<const core::ShareItem> item = command.session().share;
   if (item == nullptr || request.recorded_at - item->at > parts_.windows.session) {
-    return end(core::status::kRejected, "nothing", "nothing to send");
+    return End(command, core::status::kRejected, "nothing to send", "nothing");
   }
   if (!parts_.services.share) {
-    return end(core::status::kRejected, "not_configured", "no channel to the user's phone");
+    return End(command, core::status::kRejected, "no channel to the user's phone", "not_configured");
   }
   params.Set("kind", item->kind);
   if (parts_.test) {
@@ -32,7 +26,7 @@ std::optional<Reply> Sharing::Handle(Command command) const {
     return End(command, core::status::kDraft, "test mode: nothing sent");
   }
   const Result<json::Object> sent = Send(parts_, command.ctx, *item);
-  if (!sent) return end(core::status::kError, "unavailable", "send to me: " + sent.error().text());
+  if (!sent) return End(command, core::status::kError, "send to me: " + sent.error().text(), "unavailable");
   for (const auto& [key, value] : *sent) params.Set(key, value);
   return End(command, core::status::kDone);
 }

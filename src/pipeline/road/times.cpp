@@ -17,14 +17,9 @@ constexpr std::string_view kOwnTime[] = {"event.cancel", "event.delete", "event.
 
 constexpr int kDaysOfNext = 14;
 
-// Whole seconds, as others expect them.
-std::string Stamp(const Time& time) { return Rfc3339(Time(time.seconds(), 0, time.zone())); }
-
 std::string Told(const core::TimeValue& time) {
   if (!time.start) return !time.date.empty() ? time.date : !time.rrule.empty() ? time.rrule : time.type;
-  const CivilSecond start = time.start->Reading();
-  return Format("{:04}-{:02}-{:02} {:02}:{:02}", start.year(), start.month(), start.day(), start.hour(),
-                start.minute());
+  return ToText(CivilMinute(time.start->Reading()));
 }
 
 // "Bald", "später": nobody has to say more of a deadline that need not be there.
@@ -67,7 +62,7 @@ void FillPoint(Command& command, bool is_required) {
     return;
   }
   // It may stand in the title or content, too: "Steuern machen bis Freitag".
-  if (Contains(command.intent.features, "capture")) return;
+  if (command.intent.Has("capture")) return;
   std::optional<core::TimeResolver::Extraction> found = times.Extract(command.Said(slot), now, kind);
   if (!found || (!is_required && IsVague(found->value))) return;
   SetTime(command.action, found->value);
@@ -82,7 +77,7 @@ void FillWindow(Command& command) {
   const std::string said = command.Said("time");
   core::Params& params = command.action.params;
   std::optional<core::Window> window;
-  if (Contains(command.intent.features, "next")) {
+  if (command.intent.Has("next")) {
     params.Set("next", true);
     window = {now, Time::At(now.Reading() + kDaysOfNext * 24 * 3600, now.zone())};
   } else if (said.empty()) {
@@ -94,10 +89,10 @@ void FillWindow(Command& command) {
     command.missing.emplace_back("time");
     return;
   }
-  if (window->from.IsSet()) params.Set("from", Stamp(window->from));
-  if (window->to.IsSet()) params.Set("to", Stamp(window->to));
+  if (window->from.IsSet()) params.Set("from", Rfc3339(window->from.WholeSeconds()));
+  if (window->to.IsSet()) params.Set("to", Rfc3339(window->to.WholeSeconds()));
   if (!said.empty()) params.Set("when", said);
-  if (Contains(command.intent.features, "customer")) params.Set("filter", "customer");
+  if (command.intent.Has("customer")) params.Set("filter", "customer");
 }
 
 }  // namespace
@@ -113,8 +108,8 @@ void FillTime(Command& command, bool is_required) {
 
 void SetTime(core::Action& action, const core::TimeValue& time) {
   json::Object value = {{"type", time.type}};
-  if (time.start) value.Set("start", Stamp(*time.start));
-  if (time.end) value.Set("end", Stamp(*time.end));
+  if (time.start) value.Set("start", Rfc3339(time.start->WholeSeconds()));
+  if (time.end) value.Set("end", Rfc3339(time.end->WholeSeconds()));
   if (!time.date.empty()) value.Set("date", time.date);
   if (!time.rrule.empty()) value.Set("rrule", time.rrule);
   action.params.Set("time", std::move(value));

@@ -20,8 +20,7 @@ std::string_view TitleOf(std::string_view todo) {
 }
 
 bool SaysNothing(std::string_view token) {
-  const bool is_number = token.find_first_not_of("0123456789") == token.npos;
-  return words::IsFiller(token) || (text::CountCharacters(token) <= 2 && !is_number);
+  return words::IsFiller(token) || (text::CountCharacters(token) <= 2 && !text::IsNumber(token));
 }
 
 }  // namespace

@@ -7,7 +7,6 @@
 
 #include "base/contains.h"
 #include "base/guard.h"
-#include "base/text.h"
 #include "pipeline/road/another_time.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/message.h"

@@ -51,7 +51,7 @@ bool Opens(std::span<const Token> rest, const Utterance& utterance, const words:
   const Span& first = rest.front().place;
   const Span start = {first.start, rest[std::min(rest.size(), kEnough) - 1].place.end};
   if (lexicon.CaptureKeyword(start.In(utterance.text))) return true;
-  return !IsCapitalized(first.In(utterance.text)) &&  // "Brief und Mail", "Anna and Will"
+  return !text::IsCapitalized(first.In(utterance.text)) &&  // "Brief und Mail", "Anna and Will"
          (verbs.At(rest) > 0 ||
           std::ranges::any_of(kOpeners, [&](std::string_view key) { return lexicon[key].At(rest) > 0; }));
 }

@@ -1,7 +1,5 @@
 #include "pipeline/verify/coding.h"
 
-#include <string>
-
 #include "pipeline/verify/shared.h"
 
 namespace kesp::pipeline::verify {

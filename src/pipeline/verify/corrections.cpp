@@ -211,7 +211,7 @@ bool IsMissed(const Scene& scene, const Sides& sides, bool of_title) {
   const size_t start = sides.right.front().place.start;
   const bool commands = scene.ClauseOf(start).start == start;  // "mach es aus"
   const bool is_word =                                         // "Licht an, nein, aus"
-      !of_title && sides.right.size() == 1 && !IsCapitalized(RightWords(scene, sides));
+      !of_title && sides.right.size() == 1 && !text::IsCapitalized(RightWords(scene, sides));
   if (commands || is_word) return false;
 
   const std::string_view wrong = sides.wrong.In(scene.utterance.text);

@@ -214,7 +214,7 @@ void NameKind(Scene& scene) {
   }
   const std::string feature = "kind:" + named->kind;
   for (Intent& intent : scene.intents) {
-    if (intent.capability == named->capability && !Contains(intent.features, feature)) {
+    if (intent.capability == named->capability && !intent.Has(feature)) {
       intent.features.push_back(feature);
     }
   }
@@ -266,7 +266,7 @@ bool IsMissed(Scene& scene, const Span& sentence) {
   if (OwnCommand(scene, sentence.In(scene.utterance.text))) return true;
   const Token& last = scene.utterance.Within(sentence).back();
   const bool is_verb = last.word.ends_with("en") || last.word.ends_with("ern") || last.word.ends_with("eln");
-  if (is_verb && !IsCapitalized(last.place.In(scene.utterance.text))) return true;  // "Milch kaufen."
+  if (is_verb && !text::IsCapitalized(last.place.In(scene.utterance.text))) return true;  // "Milch kaufen."
   return std::ranges::any_of(scene.intents, [&](const Intent& intent) {
     const std::vector<Span>& places = scene.Places(Said(intent, SlotOf(scene, intent)));
     return !places.empty() && places.front().start < sentence.start;

@@ -78,7 +78,7 @@ bool AsksOfSomebody(Scene& scene, const Span& clause) {
   for (size_t i = 1; i < tokens.size(); ++i) {
     const std::string& before = tokens[i - 1].word;
     const std::string_view word = tokens[i].place.In(text);
-    if (Contains(kFor, before) || scene.words["verify:companion"].Is(before) || !IsCapitalized(word)) continue;
+    if (Contains(kFor, before) || scene.words["verify:companion"].Is(before) || !text::IsCapitalized(word)) continue;
     if (scene.IsSure(word, core::PersonPurpose::kMention)) return true;
   }
   return false;

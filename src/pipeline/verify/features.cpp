@@ -58,7 +58,7 @@ void Features(Scene& scene, Intent& message, std::string_view verb) {
 
   std::string added;
   const auto mark = [&](std::string_view feature, bool holds) {
-    if (!holds || Contains(message.features, feature)) return;
+    if (!holds || message.Has(feature)) return;
     message.features.emplace_back(feature);
     added.append(added.empty() ? "+" : ",+").append(feature);
   };

@@ -5,7 +5,6 @@
 #include <gtest/gtest.h>
 
 #include <iterator>
-#include <memory>
 #include <span>
 #include <string>
 #include <string_view>

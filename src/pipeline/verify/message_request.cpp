@@ -45,7 +45,7 @@ size_t CountOfName(const Scene& scene, Tokens words) {
     const Token& last = words[count - 1];
     const Token& next = words[count];
     const bool goes_on =
-        IsCapitalized(next.place.In(scene.utterance.text)) || scene.words["verify:possessive"].Is(last.word);
+        text::IsCapitalized(next.place.In(scene.utterance.text)) || scene.words["verify:possessive"].Is(last.word);
     if (!goes_on || BeginsText(scene, next) || HasMarkBetween(scene, last.place.end, next)) break;
   }
   return count;
@@ -118,7 +118,7 @@ void Correct(Scene& scene, MessageRequest& request, std::string_view person) {
   corrected.is_known = recipient.is_known;
   corrected.is_corrected = true;
   const bool is_name =
-      recipient.is_sure || (IsCapitalized(recipient.place.In(text)) && !scene.InContent(recipient.place));
+      recipient.is_sure || (text::IsCapitalized(recipient.place.In(text)) && !scene.InContent(recipient.place));
   if (is_name && FindText(scene, corrected) && corrected.is_parted) request = corrected;
 }
 

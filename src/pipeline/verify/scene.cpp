@@ -113,7 +113,7 @@ bool Scene::Demote(Intent& intent, std::string_view code, std::string_view reaso
     return false;
   }
   std::string mark = Format("{}{}", words::kUnsure, code);
-  if (!Contains(intent.features, mark)) intent.features.push_back(std::move(mark));
+  if (!intent.Has(mark)) intent.features.push_back(std::move(mark));
   return true;
 }
 

@@ -139,7 +139,7 @@ bool NamesPerson(Scene& scene, std::string_view text) {
   const std::vector<Token> tokens = words::Tokens(text);
   return std::ranges::any_of(tokens | std::views::drop(1), [&](const Token& token) {
     const std::string_view word = token.place.In(text);
-    return IsCapitalized(word) && scene.IsSure(word, core::PersonPurpose::kMention);
+    return text::IsCapitalized(word) && scene.IsSure(word, core::PersonPurpose::kMention);
   });
 }
 

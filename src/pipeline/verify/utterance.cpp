@@ -20,12 +20,6 @@ Lead LeadPolite(std::span<const Token> tokens, const words::Lexicon& lexicon) {
   }
 }
 
-bool IsCapitalized(std::string_view text) {
-  if (text.empty()) return false;
-  const char32_t first = text::Next(text);
-  return text::Lower(first) != first;
-}
-
 Utterance::Utterance(std::string_view text, const words::Lexicon& lexicon)
     : text(text),
       tokens(words::Tokens(text)),

@@ -34,9 +34,6 @@ struct Lead {
 };
 Lead LeadPolite(std::span<const Token> tokens, const words::Lexicon& lexicon);
 
-// Whether the text begins with a capital letter.
-bool IsCapitalized(std::string_view text);
-
 struct Utterance {
   // The text outlives this object.
   Utterance(std::string_view text, const words::Lexicon& lexicon);

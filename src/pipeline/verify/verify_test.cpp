@@ -1,8 +1,5 @@
 #include "pipeline/verify/verify.h"
 
-#include <algorithm>
-
-#include "base/contains.h"
 #include "pipeline/verify/household_for_tests.h"
 
 namespace kesp::pipeline::verify {

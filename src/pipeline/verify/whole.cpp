@@ -124,7 +124,7 @@ bool Corrects(Scene& scene, const Span& place) {
 
   constexpr std::string_view kRight[] = {"verify:clock", "verify:correction_skip", "verify:day"};
   return std::ranges::any_of(kRight, [&](std::string_view key) { return scene.words[key].At(behind) > 0; }) ||
-         (IsCapitalized(next.In(text)) && scene.IsSure(next.In(text), core::PersonPurpose::kMention));
+         (text::IsCapitalized(next.In(text)) && scene.IsSure(next.In(text), core::PersonPurpose::kMention));
 }
 
 void Empty(Scene& scene) {

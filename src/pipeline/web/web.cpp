@@ -3,8 +3,6 @@
 #include <string>
 #include <utility>
 
-#include "base/text.h"
-
 namespace kesp::pipeline {
 
 Web::Web(const Road& road, models::AskWeb search, Duration patience)

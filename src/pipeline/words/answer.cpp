@@ -92,11 +92,9 @@ Said Read(std::span<const Token> rest, const core::Question& question, const Lex
 
 // "Freitag, ähm, um drei" is "Freitag um drei". English "um" is a sound, too, and German "um" is none.
 std::string WithoutHesitation(std::string_view utterance, const Lexicon& lexicon) {
-  constexpr std::string_view kMarks = " ,";
   std::string spoken;
   const auto add = [&](std::string_view part) {
-    part = part.substr(std::min(part.find_first_not_of(kMarks), part.size()));
-    part = part.substr(0, part.find_last_not_of(kMarks) + 1);
+    part = text::Trim(part, " ,");
     if (!part.empty()) spoken.append(spoken.empty() ? "" : " ").append(part);
   };
   size_t start = 0;
@@ -205,7 +203,7 @@ std::string Filling(std::string_view utterance, std::string_view slot, const Lex
   const size_t start = first == tokens.begin() ? 0 : first->place.start;
   const size_t end = &last == &tokens.back() ? spoken.size() : last.place.end;
   const std::string_view filling = std::string_view(spoken).substr(start, end - start);
-  return std::string(filling.substr(0, filling.find_last_not_of(" .,!?") + 1));
+  return std::string(text::TrimEnd(filling, " .,!?"));
 }
 
 }  // namespace kesp::pipeline::words

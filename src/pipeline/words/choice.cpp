@@ -1,9 +1,9 @@
 #include "pipeline/words/choice.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "base/contains.h"
+#include "base/number.h"
 #include "base/text.h"
 #include "people/phonetic.h"
 #include "pipeline/words/answer.h"
@@ -51,15 +51,12 @@ constexpr std::string_view kNumbers[][2] = {
     {"neun", "nine"},  {"zehn", "ten"},  {"elf", "eleven"},   {"zwoelf", "twelve"},
 };
 
-bool IsNumber(std::string_view token) { return token.find_first_not_of("0123456789") == token.npos; }
-
 // "Halb sieben" is 6:30, and so is "half past six".
 void ReadHalfHours(std::vector<std::string>& tokens) {
   for (size_t i = 1; i < tokens.size(); ++i) {
     const bool past = i > 1 && tokens[i - 2] == "half" && tokens[i - 1] == "past";
-    int hour = 0;
     if (!past && tokens[i - 1] != "halb") continue;
-    std::from_chars(tokens[i].data(), tokens[i].data() + tokens[i].size(), hour);
+    int hour = ParseNumber<int>(tokens[i]).value_or(0);
     if (hour == 0) continue;
     if (!past) hour = hour == 1 ? 12 : hour - 1;
     tokens[past ? i - 2 : i - 1] = std::to_string(hour);
@@ -78,7 +75,7 @@ size_t Score(std::span<const std::string> words, std::span<const std::string> la
     return words.size() + (exact ? 2 : 1);
   }
   return static_cast<size_t>(std::ranges::count_if(words, [&](const std::string& word) {
-    return (IsNumber(word) || text::CountCharacters(word) >= kLong) && mentioned(word);
+    return (text::IsNumber(word) || text::CountCharacters(word) >= kLong) && mentioned(word);
   }));
 }
 
@@ -129,14 +126,14 @@ std::optional<size_t> PickNamed(std::string_view utterance, std::span<const core
   std::vector<std::string> words = AnswerTokens(utterance);
   std::erase_if(words, IsFiller);
   if (words.empty()) return std::nullopt;
-  const bool has_number = std::ranges::any_of(words, IsNumber);
+  const bool has_number = std::ranges::any_of(words, text::IsNumber);
   std::vector<size_t> named;
   std::vector<size_t> exactly;  // "um sieben" is 7 Uhr rather than 7:30
   for (size_t i = 0; i < choices.size(); ++i) {
     const std::vector<std::string> label = AnswerTokens(choices[i].label);
     if (!std::ranges::all_of(words, [&](const std::string& word) { return Contains(label, word); })) continue;
     named.push_back(i);
-    const auto is_said = [&words](const std::string& word) { return !IsNumber(word) || Contains(words, word); };
+    const auto is_said = [&words](const std::string& word) { return !text::IsNumber(word) || Contains(words, word); };
     if (has_number && std::ranges::all_of(label, is_said)) exactly.push_back(i);
   }
   if (named.size() > 1) named = exactly;
@@ -145,7 +142,7 @@ std::optional<size_t> PickNamed(std::string_view utterance, std::span<const core
 
 bool MeansAll(std::string_view utterance) {
   std::vector<std::string> words = AnswerTokens(utterance);
-  std::erase_if(words, [](const std::string& word) { return IsFiller(word) || IsNumber(word); });
+  std::erase_if(words, [](const std::string& word) { return IsFiller(word) || text::IsNumber(word); });
   return !words.empty() && std::ranges::all_of(words, [](const std::string& word) { return Contains(kAll, word); });
 }
 
@@ -171,7 +168,7 @@ bool IsFiller(std::string_view token) { return Contains(kFillers, token); }
 
 bool Mentions(std::span<const std::string> label, std::string_view token) {
   constexpr size_t kShortestStart = 3;
-  const bool may_begin = !IsNumber(token) && text::CountCharacters(token) >= kShortestStart;
+  const bool may_begin = !text::IsNumber(token) && text::CountCharacters(token) >= kShortestStart;
   return std::ranges::any_of(
       label, [&](std::string_view word) { return may_begin ? word.starts_with(token) : word == token; });
 }
@@ -185,8 +182,7 @@ std::optional<size_t> PlaceAmong(std::span<const std::string> tokens, size_t cou
     if (Contains(kLastButOne, token) && count > 1) return count - 2;
   }
   if (tokens.size() == 1 && Contains(kNext, tokens[0]) && count > 0) return 0;
-  size_t number = 0;
-  if (tokens.size() == 1) std::from_chars(tokens[0].data(), tokens[0].data() + tokens[0].size(), number);
+  const size_t number = tokens.size() == 1 ? ParseNumber<size_t>(tokens[0]).value_or(0) : 0;
   return 0 < number && number <= count ? std::optional(number - 1) : std::nullopt;
 }
 

@@ -1,7 +1,6 @@
 #include "pipeline/words/things.h"
 
 #include <algorithm>
-#include <optional>
 #include <string>
 
 #include "base/contains.h"

@@ -1,6 +1,5 @@
 #include "pipeline/words/things.h"
 
-#include "base/text.h"
 #include "core/corpus_for_tests.h"
 #include "pipeline/words/lexicon_for_tests.h"
 

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <optional>
 #include <stop_token>
-#include <string_view>
 #include <utility>
 
 #include "base/file.h"

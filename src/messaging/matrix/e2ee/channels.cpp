@@ -37,9 +37,7 @@ json::Object ByUser(std::map<std::string, json::Object> devices) {
 std::string KeyOf(const Claimed& claimed, const Identity& device) {
   const auto user = claimed.one_time_keys.find(device.user);
   if (user == claimed.one_time_keys.end() || !user->second) return "";
-  const json::Value& keys = (*user->second)[device.device];
-  if (keys.Object() == nullptr) return "";
-  for (const auto& [id, key] : *keys.Object()) {
+  for (const auto& [id, key] : (*user->second)[device.device].ObjectOrEmpty()) {
     if (id.starts_with("signed_curve25519:") && IsSignedBy(key, device.user, device.device, device.ed25519)) {
       return key["key"].TextOrEmpty();
     }

@@ -66,11 +66,8 @@ OwnKeys::OwnKeys(Store& store, std::string pickle_key, const Client& client, olm
 
 Result<json::Object> OwnKeys::Sign(json::Object object) const {
   const std::string text = TRY(SignedText(object));
-  const auto members = [](const json::Value& value) {
-    return value.Object() == nullptr ? json::Object() : *value.Object();
-  };
-  json::Object all = members(object["signatures"]);
-  json::Object ours = members(all[identity_.user]);
+  json::Object all = object["signatures"].ObjectOrEmpty();
+  json::Object ours = all[identity_.user].ObjectOrEmpty();
   ours.Set("ed25519:" + identity_.device, signer_.Sign(text));
   all.Set(identity_.user, std::move(ours));
   object.Set("signatures", std::move(all));
@@ -89,7 +86,7 @@ Result<Time> OwnKeys::Publish(const Context& ctx, const Time& now) {
   const json::Value answer =
       TRY(Wrap("e2ee: query own keys", client_.Call(ctx, "POST", "/_matrix/client/v3/keys/query", question)));
   const json::Value& keys = answer["device_keys"][user][device]["keys"];
-  const bool are_there = keys.Object() != nullptr && !keys.Object()->empty();
+  const bool are_there = !keys.ObjectOrEmpty().empty();
 
   const std::string created = TRY(store_.Do([](Store::Change& change) { return Fact(change, "created_at"); }));
   if (!are_there && !created.empty()) {

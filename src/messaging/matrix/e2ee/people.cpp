@@ -211,8 +211,7 @@ Result<> People::Believe(const Context& ctx, const std::string& device, const st
     json::Object signed_master = TRY(own_.Sign(described));
     const json::Object body = {{user, json::Object{{master, std::move(signed_master)}}}};
     const json::Value answer = TRY(client_.Call(ctx, "POST", "/_matrix/client/v3/keys/signatures/upload", body));
-    const json::Object* const failures = answer["failures"].Object();
-    if (failures != nullptr && !failures->empty()) return Error("e2ee: the homeserver refused a signature");
+    if (!answer["failures"].ObjectOrEmpty().empty()) return Error("e2ee: the homeserver refused a signature");
   }
   return store_.Do([&](Store::Change& change) {
     Person now = Read(change, user);

@@ -21,9 +21,8 @@ class Signer final {
   // The object, signed in the name of a user and one of their keys.
   json::Value Sign(const json::Value& value, const std::string& user, const std::string& name) const {
     json::Object object = *value.Object();
-    const auto members = [](const json::Value& inner) { return inner.Object() ? *inner.Object() : json::Object(); };
-    json::Object all = members(object["signatures"]);
-    json::Object own = members(all[user]);
+    json::Object all = object["signatures"].ObjectOrEmpty();
+    json::Object own = all[user].ObjectOrEmpty();
     own.Set("ed25519:" + name, account_->Sign(*SignedText(object)));
     all.Set(user, own);
     object.Set("signatures", all);

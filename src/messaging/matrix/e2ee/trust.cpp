@@ -34,11 +34,10 @@ std::optional<Person::Device> ReadDevice(const std::string& user, const std::str
 
 // The key that a person has for this use; empty when there is none.
 std::string ReadKey(const std::string& user, std::string_view usage, const json::Value& told) {
-  const json::Array* const usages = told["usage"].List();
-  const json::Object* const keys = told["keys"].Object();
-  if (told["user_id"] != user || usages == nullptr || !Contains(*usages, json::Value(usage))) return "";
-  if (keys == nullptr || keys->size() != 1) return "";
-  const auto& [id, key] = *keys->begin();
+  const json::Object& keys = told["keys"].ObjectOrEmpty();
+  const bool has_usage = Contains(told["usage"].ListOrEmpty(), json::Value(usage));
+  if (told["user_id"] != user || !has_usage || keys.size() != 1) return "";
+  const auto& [id, key] = *keys.begin();
   return IsKey(key.TextOrEmpty()) && id == std::string(kKeyKind) + key.TextOrEmpty() ? key.TextOrEmpty() : "";
 }
 

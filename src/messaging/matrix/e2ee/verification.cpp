@@ -1,10 +1,8 @@
 #include "messaging/matrix/e2ee/verification.h"
 
-#include <algorithm>
 #include <chrono>
 #include <initializer_list>
 #include <string_view>
-#include <utility>
 
 #include "base/contains.h"
 #include "base/hash.h"
@@ -70,9 +68,7 @@ Result<std::string> Commitment(const std::string& key, const json::Value& start)
   return Sha256(key + begun);
 }
 
-bool Offers(const json::Value& list, std::string_view way) {
-  return list.List() != nullptr && Contains(*list.List(), json::Value(way));
-}
+bool Offers(const json::Value& list, std::string_view way) { return Contains(list.ListOrEmpty(), json::Value(way)); }
 
 std::string KeyId(const std::string& name) { return "ed25519:" + name; }
 
