@@ -87,7 +87,10 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
   if (via_ != nullptr) {
     if (Outcome message = Message(text, context); message.understanding || !message.guard.empty()) return message;
   }
-  return ByTemplate(text, context);
+  Outcome outcome = ByTemplate(text, context);
+  if (outcome.understanding || language_->source.plain == nullptr) return outcome;
+  const std::string command = language_->source.plain(text);  // "Kannst du Mama anrufen?"
+  return command.empty() ? outcome : Match(command, context);
 }
 
 // "Hab ich neue Nachrichten oder Mails?" asks twice. Empty for any other text.
@@ -125,6 +128,7 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   intent = ShareRequest(sentence, words.share);
   if (!intent) intent = CoderRequest(sentence, reach_.is_project, words.coder);
   if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
+  if (intent && IsAgent(Said(*intent, "person"))) return std::nullopt;  // "Was gibt es Neues von Zededa?"
   if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
   if (!intent && reach_.mail) intent = mail_.Find({wish, words.mail_filter});
   return intent;
@@ -182,6 +186,10 @@ bool Rules::GoesOn(std::string_view text, const core::ActiveContext& context) co
            language_->matcher->Match(sentence, context.kind, context.reference).report.matched;
   };
   return std::ranges::any_of(sentences | std::views::take(kMostSentences) | std::views::drop(1), is_command);
+}
+
+bool Rules::IsAgent(std::string_view name) const {
+  return !name.empty() && Contains(text::Split(language_->matcher->Rule("agent"), "|"), text::Lower(name));
 }
 
 // "Frag Claude, ob die Tests durchlaufen" is no message.
