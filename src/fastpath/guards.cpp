@@ -83,9 +83,21 @@ const Token* CommandBehind(Tokens tokens, size_t at, std::initializer_list<List>
   return nullptr;
 }
 
+// "Schreib Anna: ich hole dich ab"
+bool IsDictated(const Reading& reading) {
+  const Capture* text = reading.taken.Find("text");
+  return text != nullptr && reading.taken.form.capability == "message.send" && text->run.data()[-1].IsColon();
+}
+
+// Whether the token is the answer that opens a dictated message, or the comma behind it: "Schreib Anna: ja, mach ich"
+bool IsAnswer(const Reading& reading, const Token& token) {
+  return IsDictated(reading) && &token - reading.taken.Find("text")->run.data() < 2 &&
+         &token >= reading.taken.Find("text")->run.data();
+}
+
 std::optional<Refusal> DoubtfulWord(const Reading& reading) {
   for (const Token& token : reading.tokens) {
-    if (reading.ContentOf(token) == Content::kFree) continue;
+    if (reading.ContentOf(token) == Content::kFree || IsAnswer(reading, token)) continue;
     if (token.word.In(List::kCorrections)) return Refusal{"G02", "self-correction word " + Quote(token.raw)};
     if (token.word.In(List::kHedges)) return Refusal{"G06", "uncertainty word " + Quote(token.raw)};
   }
@@ -118,7 +130,7 @@ std::optional<Refusal> SecondCommand(const Reading& reading) {
     const Token& token = reading.tokens[i];
     const auto& [content, captured, commands] = reading.roles[i];
     if (content == Content::kNone && !commands) continue;
-    if (!token.word.In(List::kConjunctions) && token.norm != ",") continue;
+    if ((!token.word.In(List::kConjunctions) && token.norm != ",") || IsAnswer(reading, token)) continue;
     const Token* command = content == Content::kFree
                                ? CommandBehind(reading.tokens, i, {List::kIntentWords})
                                : CommandBehind(reading.tokens, i, {List::kIntentWords, List::kImperatives});
@@ -137,12 +149,6 @@ std::optional<Refusal> Question(const Reading& reading) {
   const Token& first = reading.tokens.front();
   if (!first.word.In(List::kQuestionWords) && !first.word.In(List::kQuestionVerbs)) return std::nullopt;
   return Refusal{"G04", "starts like a question " + Quote(first.raw)};
-}
-
-// "Schreib Anna: ich hole dich ab"
-bool IsDictated(const Reading& reading) {
-  const Capture* text = reading.taken.Find("text");
-  return text != nullptr && reading.taken.form.capability == "message.send" && text->run.data()[-1].IsColon();
 }
 
 std::optional<Refusal> VerbBracket(const Reading& reading) {

@@ -27,6 +27,7 @@ inline Time TestTime() { return *ParseRfc3339("2026-12-31T10:00:00Z"); }
 class TestMailbox final : public Provider {
  public:
   Result<Found> Search(const Context& ctx, const std::string&, const Query& query, size_t limit) override {
+    if (on_search) on_search(ctx);
     TRY(ctx.Alive());
     searches.push_back(query);
     Found found;
@@ -78,6 +79,7 @@ class TestMailbox final : public Provider {
   std::map<std::string, std::string> files;  // attachments by their names
   std::optional<Sender> sender;
   std::function<Result<Sent>(const Context&)> on_send;
+  std::function<void(const Context&)> on_search;
 
   // What was asked of it.
   std::vector<Query> searches;

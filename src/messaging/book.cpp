@@ -285,4 +285,11 @@ bool Book::IsFrom(std::string_view person, const Endpoint& endpoint, const Messa
   return !name.empty() && name == NormalizeName(CleanName(message.sender_name, config_.bridges.name_suffixes));
 }
 
+bool Book::IsShownAs(std::string_view name, const Endpoint& endpoint, const Message& message) const {
+  const std::string wanted = NormalizeName(name);
+  if (wanted.empty() || !SenderOf(endpoint, message).empty()) return false;
+  const std::string shown = NameOfSender(endpoint, message);
+  return NormalizeName(shown) == wanted || FirstWord(shown) == wanted;
+}
+
 }  // namespace kesp::messaging

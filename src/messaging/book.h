@@ -94,6 +94,9 @@ class Book final {
   // counts when the handle is nobody's.
   bool IsFrom(std::string_view person, const Endpoint& endpoint, const Message& message) const;
 
+  // Whether somebody of this name or first name wrote it whom no chat knows.
+  bool IsShownAs(std::string_view name, const Endpoint& endpoint, const Message& message) const;
+
  private:
   const Endpoint* OwnerOf(const std::string& handle) const;  // a direct chat; null for none
   std::string NameOf(std::string_view person) const;

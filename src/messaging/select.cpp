@@ -7,11 +7,13 @@
 #include <utility>
 
 #include "base/contains.h"
+#include "base/each_of.h"
 
 namespace kesp::messaging {
 namespace {
 
 constexpr Duration kPatience = std::chrono::seconds(5);  // with networks that hang; what is known comes at once
+constexpr size_t kAtOnce = 8;                            // chats, so that one that hangs hides no others
 constexpr Duration kRecent = std::chrono::hours(24);
 
 constexpr std::string_view kScopes[] = {"all", "latest", "recent", "unread"};
@@ -29,6 +31,7 @@ bool HasUnreadOnly(const Endpoint& endpoint, const Selection& selection) {
 bool Fits(const Endpoint& endpoint, const Selection& selection) {
   if (!selection.chat.empty() && selection.chat != endpoint.chat) return false;
   // Somebody may have written in any group.
+  if (!selection.name.empty() && !endpoint.group) return false;
   if (!selection.person.empty() && selection.person != endpoint.person && !endpoint.group) return false;
   return selection.way.Fits(endpoint);
 }
@@ -39,7 +42,7 @@ Time TimeOf(const Pick& pick) {
 
 size_t MostChats(const Selection& selection) {
   const std::string_view scope = ScopeOf(selection);
-  if (scope == "latest" && !selection.person.empty()) return 1;
+  if (scope == "latest" && !(selection.person.empty() && selection.name.empty())) return 1;
   return scope == "recent" ? 2 : SIZE_MAX;
 }
 
@@ -47,11 +50,15 @@ size_t MostChats(const Selection& selection) {
 
 Result<std::vector<Pick>> Selector::Select(const Context& ctx, const Book& book, const Selection& selection) const {
   const Context patient = ctx.Within(kPatience);
+  std::vector<const Endpoint*> fitting;
+  for (const Endpoint& endpoint : book.endpoints()) {
+    if (Fits(endpoint, selection)) fitting.push_back(&endpoint);
+  }
   std::vector<Pick> picks;
   std::optional<Error> failure;
-  for (const Endpoint& endpoint : book.endpoints()) {
-    if (!Fits(endpoint, selection)) continue;
-    Result<Pick> pick = SelectIn(patient, book, endpoint, selection);
+  for (Result<Pick>&pick : EachOf<Pick>(patient, fitting.size(), kAtOnce, [&](const Context& life, size_t place) {
+         return SelectIn(life, book, *fitting[place], selection);
+       })) {
     if (!pick) {
       failure = std::move(pick).error();
     } else if (!pick->chosen.empty() || pick->hidden > 0) {
@@ -72,8 +79,8 @@ Result<Pick> Selector::SelectIn(const Context& ctx, const Book& book, const Endp
   const std::string_view scope = ScopeOf(selection);
   if (endpoint.encrypted) {
     // Nobody can tell who wrote what, or which message is which.
-    const bool is_meant =
-        selection.message.empty() && (selection.person.empty() || selection.person == endpoint.person);
+    const bool is_meant = selection.message.empty() && selection.name.empty() &&
+                          (selection.person.empty() || selection.person == endpoint.person);
     if (is_meant && !(scope == "new" && hearing_.IsAnnounced(endpoint))) pick.hidden = endpoint.unread;
     return pick;
   }
@@ -89,6 +96,7 @@ Result<Pick> Selector::SelectIn(const Context& ctx, const Book& book, const Endp
     if (!selection.message.empty() && message.id != selection.message) continue;
     if (scope == "new" && heard[i]) continue;
     if (!selection.person.empty() && !book.IsFrom(selection.person, endpoint, message)) continue;
+    if (!selection.name.empty() && !book.IsShownAs(selection.name, endpoint, message)) continue;
     pick.chosen.push_back(i);
   }
   if (pick.chosen.empty()) return pick;

@@ -17,6 +17,7 @@ namespace kesp::messaging {
 // What is empty fits all.
 struct Selection {
   std::string person = {};
+  std::string name = {};  // of somebody whom only groups show, and no chat knows
   Default way = {};
   std::string scope = "new";  // "new", "unread", "latest", "recent" or "all"
   std::string chat = {};

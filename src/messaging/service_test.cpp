@@ -32,6 +32,8 @@ class Networks final : public Provider {
   }
   Result<std::vector<Message>> Messages(const Context& ctx, const std::string& chat, size_t limit) override {
     if (broken.contains(chat)) return Failed("unavailable", "no history");
+    if (chat == slow) TRY(others_asked.Pop(ctx));
+    others_asked.TryPush(true);
     std::vector<Message> messages = TRY(memory.Messages(ctx, chat, limit));
     if (has_keys) std::ranges::for_each(messages, [](Message& message) { message.undecryptable.clear(); });
     return messages;
@@ -58,7 +60,9 @@ class Networks final : public Provider {
   std::atomic<bool> hangs = false;  // until something is in `held`
   Queue<bool> held{1};
   std::set<std::string> broken;  // chats
-  bool has_keys = false;         // for messages that could not be decrypted before
+  std::string slow;              // a chat that answers once another one was asked
+  Queue<bool> others_asked{1};
+  bool has_keys = false;  // for messages that could not be decrypted before
 };
 
 FixtureMessage From(std::string sender, std::string id, int64_t at) {
@@ -227,6 +231,12 @@ TEST_F(ServiceTest, AChatThatFailsIsLeftOut) {
   EXPECT_FALSE(service_->Read(Context().Within(0s), {})) << "half an answer is none";
   EXPECT_THAT(Hear(), ElementsAre("Anna: a1"));
   EXPECT_EQ(Kind(service_->Read({}, {})), "unavailable") << "silence would say that there is nothing";
+}
+
+TEST_F(ServiceTest, AChatThatHangsHoldsUpNoOthers) {
+  Start({Direct("Anna", {From("Anna", "a1", 10)}), Direct("Ben", {From("Ben", "b1", 20)})});
+  networks_->slow = "Anna";
+  EXPECT_THAT(Hear(), ElementsAre("Ben: b1", "Anna: a1"));
 }
 
 TEST_F(ServiceTest, MarksReadOnlyWhatWasMeant) {

@@ -184,6 +184,18 @@ TEST(Resolve, IsCarefulWithNamesThatSoundAlike) {
             "(candidates too close or too weak; phonetic twin Meier)");
 }
 
+TEST(Resolve, HearsNoShortNameInAnyOther) {
+  const Directory directory = FromJson(R"(
+      {"id": "anna", "kind": "person", "name": "Anna Berg"},
+      {"id": "jonas", "kind": "person", "name": "Jonas Wieland", "aliases": ["Joni"]},
+      {"id": "tom", "kind": "person", "name": "Tom"})");
+  for (const char* name : {"Oma", "Ines", "Emma"}) {
+    EXPECT_EQ(Describe(directory.Resolve(name, "person", {})), "- not_understood none (no candidate)") << name;
+  }
+  EXPECT_EQ(Describe(directory.Resolve("Tim", "person", {})),
+            "- ambiguous phonetic: tom 40 phonetic (candidates too close or too weak)");
+}
+
 TEST(Resolve, ListsTheBestFive) {
   std::vector<Entity> people;
   for (const char* name : {"Eva Zimmermann", "Eva Ott", "Eva Ott", "Eva Reh", "Eva Lang", "Eva Brandt", "Eva"}) {

@@ -12,6 +12,12 @@ namespace {
 // In whole percent of the longer text.
 constexpr int kAlikeWhenSameSound = 75;
 constexpr int kAlike = 85;
+constexpr int kAlikeWhenShort = 50;  // "Oma" is no Anna, though both are one n to a code of sounds
+
+// Whether the code of a name's sounds tells little: one or two consonants.
+bool IsShort(std::string_view code) {
+  return std::ranges::count_if(code, [](char sound) { return sound != '0' && sound != ' '; }) <= 2;
+}
 
 struct StageRow {
   std::string_view text;
@@ -48,7 +54,8 @@ void NameIndex::FindSimilar(const std::string& name, Found& found) const {
   const std::u32string characters = text::Characters(name);
   const std::string code = PhoneticCode(name);
   for (const Name& known : names_) {
-    const bool same_sound = !code.empty() && code == known.code;
+    const bool same_sound = !code.empty() && code == known.code &&
+                            (!IsShort(code) || RatioAtLeast(kAlikeWhenShort, characters, known.characters));
     const bool alike = RatioAtLeast(same_sound ? kAlikeWhenSameSound : kAlike, characters, known.characters);
     if (!same_sound && !alike) continue;
     const Stage stage = !same_sound ? Stage::kFuzzy : alike ? Stage::kPhoneticFuzzy : Stage::kPhonetic;

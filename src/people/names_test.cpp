@@ -37,7 +37,9 @@ std::string Misheard(std::string name, std::mt19937& random) {
 Stage CompareInFull(const std::string& spoken, const std::string& name) {
   const int ratio = Ratio(spoken, name);
   const std::string code = PhoneticCode(spoken);
-  if (!code.empty() && code == PhoneticCode(name)) return ratio >= 75 ? Stage::kPhoneticFuzzy : Stage::kPhonetic;
+  const auto consonants = std::ranges::count_if(code, [](char sound) { return sound != '0' && sound != ' '; });
+  const bool is_same = !code.empty() && code == PhoneticCode(name) && (consonants > 2 || ratio >= 50);
+  if (is_same) return ratio >= 75 ? Stage::kPhoneticFuzzy : Stage::kPhonetic;
   return ratio >= 85 ? Stage::kFuzzy : Stage::kNone;
 }
 

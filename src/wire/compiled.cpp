@@ -5,6 +5,7 @@
 #include "lang/de/durations.h"
 #include "lang/de/fast_path.h"
 #include "lang/de/mail_when.h"
+#include "lang/de/polite.h"
 #include "lang/de/requests.h"
 #include "lang/de/speech.h"
 #include "lang/de/time.h"
@@ -35,6 +36,7 @@ constexpr Source kSources[] = {
         .duration = de::SpokenDuration,
         .mail_when = de::MailWhen,
         .speech = de::Speech,
+        .plain = de::PlainCommand,
     },
     {
         .code = "en",

@@ -74,6 +74,12 @@ TEST(MailTalk, German) {
            {"Such im Verein Mails über die Kassenprüfung", "Ich finde eine Mail. Anna Kraus"},
            {"Hab ich auf dem Vereinskonto neue Mails?", "Keine neuen Mails."},
            {"Hab ich neue Mails im privaten Postfach?", "Du hast 7 neue Mails"}},
+          {{"Schreib Mira eine Mail vom Verein: ich komme",
+            "Mail an Mira Sommer, mira at sommer punkt example. Vom Postfach „Verein“. Betreff: „Ich komme“."}},
+          {{"Such Mails von Tom", "Ich finde 2 Mails."},
+           {"Und die von Anna", "Ich finde 2 Mails. Die neuesten: Anna Berg"},
+           {"Lies die Mail von Tom vor", kTom},
+           {"Was steht im Anhang der Mail von Dirk?", "In der letzten Mail von Dirk Ahlers steht das nicht."}},
           // The user's own mails are no finds.
           {{"Such Mails über die Katze", "Ich finde eine Mail. Anna Berg"},
            {"Such Mails an Tom", "Ich finde eine Mail. Alex Sommer"}},

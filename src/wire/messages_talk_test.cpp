@@ -100,6 +100,18 @@ TEST(MessagesTalk, German) {
            {"Nein", "Okay."},
            {"Was gibt's Neues?", "4 neue Nachrichten in 4 Chats. Im verschlüsselten Chat mit Dora Lind …"}},
 
+          // Whom no chat knows, and who is asked for next.
+          {{"Was hat Carla geschrieben?", "In Klasse 4b: Carla Lutz: „Wer bringt am Montag Kuchen mit?“"},
+           {"Und Mama?", "2 Nachrichten in 2 Chats. …"}},
+          {{"Hab ich neue Nachrichten von Nina?", "Von Nina Roth ist keine neue Nachricht da."},
+           {"Schreib ihr: bis bald", "An Nina Roth über Telegram: „Bis bald“. Senden?"}},
+
+          // As a question, and what is dictated.
+          {{"Kannst du Mira schreiben, dass ich später komme?",
+            "An Mira Sommer über WhatsApp Privat: „Ich komme später.“ Senden?"}},
+          {{"Schreib Mira: ja, mach ich", "An Mira Sommer über WhatsApp Privat: „Ja, mach ich“. Senden?"}},
+          {{"Schreib Mira: nein, heute nicht", "An Mira Sommer über WhatsApp Privat: „Nein, heute nicht“. Senden?"}},
+
           // Which way.
           {{"Schreib Mira: ich komme", "An Mira Sommer über WhatsApp Privat: „Ich komme“. Senden?"},
            {"Nein, lieber per Signal", "An Mira Sommer über Signal: „Ich komme“. Senden?"},

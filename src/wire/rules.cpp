@@ -83,19 +83,16 @@ Rules::Rules(std::shared_ptr<const Compiled> language, Reach reach)
 Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) const {
   constexpr std::string_view kMayBeSeveral[] = {"", "G03", kSentences};
   Outcome one = Command(text, context);
-  if (one.understanding || !Contains(kMayBeSeveral, one.guard)) return one;
+  if (one.understanding) return one;
+  const std::string plain = language_->source.plain != nullptr ? language_->source.plain(text) : "";
+  if (!plain.empty()) return Match(plain, context);  // "Kannst du Mama anrufen?"
+  if (!Contains(kMayBeSeveral, one.guard)) return one;
   std::vector<core::Intent> several =
       Several(text, language_->matcher->vocabulary(), [&](std::string_view command) -> std::vector<core::Intent> {
         const Outcome outcome = Command(command, context);
         return outcome.understanding ? outcome.understanding->intents : std::vector<core::Intent>();
       });
-  if (several.empty()) {
-    // "Kannst du bitte das Licht in der Küche anmachen?"
-    static const Expression kPolite(R"((?i)^\s*(?:kannst|könntest|würdest)\s+du\s+)"
-                                    R"((?:(?:bitte|mal|mir|uns|vielleicht|kurz)\s+)*([^?]+)\?*\s*$)");
-    const std::optional<kesp::Match> wish = kPolite.Find(text);
-    return wish ? Command((*wish)[1], context) : one;
-  }
+  if (several.empty()) return one;
   return {core::Understanding{.intents = std::move(several), .path = core::path::kFastPath}, ""};
 }
 
@@ -159,6 +156,7 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   intent = ShareRequest(sentence, words.share);
   if (!intent) intent = CoderRequest(sentence, reach_.is_project, words.coder);
   if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
+  if (intent && IsAgent(Said(*intent, "person"))) return std::nullopt;  // "Was gibt es Neues von Zededa?"
   if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
   if (!intent && reach_.mail) intent = mail_.Find({wish, words.mail_filter});
   return intent;
@@ -216,6 +214,10 @@ bool Rules::GoesOn(std::string_view text, const core::ActiveContext& context) co
            language_->matcher->Match(sentence, context.kind, context.reference).report.matched;
   };
   return std::ranges::any_of(sentences | std::views::take(kMostSentences) | std::views::drop(1), is_command);
+}
+
+bool Rules::IsAgent(std::string_view name) const {
+  return !name.empty() && Contains(text::Split(language_->matcher->Rule("agent"), "|"), text::Lower(name));
 }
 
 // "Frag Claude, ob die Tests durchlaufen" is no message.

@@ -49,6 +49,7 @@ class Rules final : public core::FastPath {
   Outcome Message(std::string_view text, const core::ActiveContext& context) const;
   Outcome ByTemplate(std::string_view text, const core::ActiveContext& context) const;
   bool GoesOn(std::string_view text, const core::ActiveContext& context) const;
+  bool IsAgent(std::string_view name) const;
   bool IsForCoder(const core::Intent& intent) const;
   void Complete(core::Intent& intent, std::string_view text) const;
 

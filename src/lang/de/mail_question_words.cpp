@@ -15,7 +15,8 @@ const std::string kInMailbox = R"((?:in\s+(?:meinen|den)\s+)" + kMails + R"(|im\
 const std::string kWhere = R"((?:in\s+(?:(?:den|die|meinen?)\s+)?)" + kMails + R"(|im\s+(?:postfach|posteingang)))";
 const std::string kNewest = R"((?:(?:letzte|neueste|aktuelle|jüngste)n?\s+)?)";
 const std::string kAttachment = "(?:anhang|anlage|pdf|dokument)";
-const std::string kOfMail = R"((?:\s+(?:der|dieser)\s+)" + kMail + ")?";
+const std::string kOfMail =
+    R"((?:\s+(?:(?:in\s+)?(?:der|dieser|seiner|ihrer)\s+)" + kMail + R"((?:\s+)" + kFrom + ")?|" + kFrom + "))?";
 const std::string kAndTellMe = R"((?:\s*[,:–-]\s*|\s+und\s+)(?:(?:sag|erzähl|verrat)\s+mir\s*,?\s*)?)";
 
 const std::string kFact =
@@ -130,7 +131,7 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
       .question_word = filter.Add({R"((?i)^(?:wann|was|wo|wohin|wie|wer|welche[rsnm]?|bis\s+wann|ab\s+wann|)"
                                    R"(um\s+wie\s+viel\s+uhr|ob|muss|soll|kann|gibt|steht|ist|sind)\b)"}),
       // A party begins with a capital letter, so only the words around it may be written either way.
-      .in_mail_from = filter.Add({R"(\b(?i:in|laut|aus|nach)\s+(?i:der|seiner|ihrer)\s+)"
+      .in_mail_from = filter.Add({R"(\b(?i:in|laut|aus|nach|anhang|anlage|pdf)\s+(?i:der|seiner|ihrer)\s+)"
                                   R"((?i:(?:letzten|neuesten|aktuellen|jüngsten)\s+)?(?i:e-?mail|mail)\s+)"
                                   R"((?i:von|vom)\s+(?P<p>(?:(?:der|dem|den|die)\s+)?\p{Lu}[\p{L}.'’&-]*)"
                                   R"((?:\s+(?:\p{Lu}[\p{L}.'’&-]*|GmbH|AG|KG|e\.V\.)){0,3}))"}),

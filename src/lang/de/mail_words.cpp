@@ -213,6 +213,8 @@ requests::MailWords MailWords(requests::Filter& filter) {
       .this_mail = "diese",
       .mailbox_lead = R"((?:im|in|auf|aus)\s+(?:(?:dem|der|meine[mr]|unsere[mr])\s+)?)"
                       R"((?:(?:postfach|mailkonto|konto)\s+(?:vom\s+|von\s+der\s+)?)?)",
+      .sender_lead = R"((?:von|vom|über|aus)\s+(?:(?:dem|der|meine[mr]?|unsere[mr])\s+)?)"
+                     R"((?:(?:postfach|mailkonto|konto)\s+(?:vom\s+|von\s+der\s+)?)?)",
       .clauses = {"dass", "ob"},
   };
 }

@@ -196,7 +196,8 @@ TEST(GermanMail, AnswersQuestions) {
            {"Was steht in der Mail über die Kündigung?"}},
           {"mail.ask | question Was steht in meinen Mails über den Flug | +share",
            {"Was steht in meinen Mails über den Flug, und schick es mir aufs Handy"}},
-          {"mail.ask | question Was steht im Anhang der Mail von der Bank | +context | +attachment | +share",
+          {"mail.ask | person der Bank | question Was steht im Anhang der Mail von der Bank | +context | +attachment | "
+           "+share",
            {"Was steht im Anhang der Mail von der Bank, und schick es mir aufs Handy"}},
           {"mail.ask | question Wann ist der Termin mit Anna?", {"Wann ist der Termin mit Anna?"}},
           {"mail.ask | question wann Tom landet",

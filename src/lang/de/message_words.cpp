@@ -11,12 +11,14 @@ using requests::kQuestionEnd;
 using requests::kRequestEnd;
 
 const std::string kWhich = R"((?P<o>(?:erste|zweite|dritte|vierte|fünfte|letzte)n?|vorletzte)(?:\s+nachricht)?)";
-const std::string kNew = R"((?P<s>neuen|ungelesenen|offenen))";
+const std::string kNew = R"((?P<s>neuen?|ungelesenen?|offenen?))";
 
-const std::string kMine =
-    R"((?i)^(?:hey\s+)?(?:was\s+(?:hab|habe)\s+ich\s+(?:noch\s+)?(?:an|für)\s+)" + kNew +
-    R"(\s+nachrichten|welche\s+)" + kNew + R"(?\s*nachrichten\s+(?:hab|habe)\s+ich(?:\s+noch)?|)" +
-    R"((?:was|welche)\s+sind\s+meine\s+)" + kNew + R"(?\s*nachrichten|meine\s+)" + kNew + R"(?\s*nachrichten))" + kEnd;
+const std::string kMine = R"((?i)^(?:hey\s+)?(?:was\s+(?:hab|habe)\s+ich\s+(?:noch\s+)?(?:an|für)\s+)" + kNew +
+                          R"(\s+nachrichten|(?:welche|wie\s*viele)\s+)" + kNew +
+                          R"(?\s*nachrichten\s+(?:hab|habe)\s+ich(?:\s+noch)?|)" +
+                          R"((?:hab|habe)\s+ich\s+nachrichten|zeig(?:e)?\s+(?:mir\s+)?(?:bitte\s+)?(?:die|meine)\s+)" +
+                          kNew + R"(?\s*nachrichten|)" + R"((?:was|welche)\s+sind\s+meine\s+)" + kNew +
+                          R"(?\s*nachrichten|meine\s+)" + kNew + R"(?\s*nachrichten))" + kEnd;
 
 const std::string kAlready = R"((?:(?:schon|heute|noch|mal|nochmal|inzwischen|bei\s+(?:mir|uns))\s+)*)";
 
@@ -64,6 +66,8 @@ const std::vector<std::string> kLately = {
     R"((?i)^was\s+hat\s+)" + kPerson + kToUs + kOnAccount + R"(\s+geschrieben)" + kQuestionEnd,
     R"((?i)^was\s+(?:gibt(?:['’]?s|\s+es)\s+neues\s+(?:vo[mn]|beim?)|schreibt)\s+)" + kPerson + kOnAccount +
         kQuestionEnd,
+    R"((?i)^gibt(?:['’]?s|\s+es)\s+(?:was|etwas)\s+neues\s+(?:vo[mn]|beim?)\s+)" + kPerson + kQuestionEnd,
+    R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?vor\s*,?\s+was\s+)" + kPerson + kToUs + R"(\s+geschrieben\s+hat)" + kEnd,
     R"((?i)^was\s+(?:steht|gibt(?:['’]?s|\s+es)\s+neues|ist\s+neu|ist\s+los)\s+)" + kInGroup + kQuestionEnd,
 };
 
@@ -134,7 +138,7 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
           {R"((?i)^(?:schick|schicke)\s+)" + kPerson + R"(\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^(?:die|der|den)\s+)" + kWhich + "$"}),
       .whose = filter.Add(kWhose),
-      .question = filter.Add({R"(\?$)", R"((?i)\bnicht\b)",
+      .question = filter.Add({R"(\?$)", R"((?i)\bnicht\b)", R"((?i)^(?:schreib|schick|sag|frag|antwort)e?\s)",
                               R"((?i)^(?:hey\s*,?\s+)?(?:was|we[rnm]|wessen|wie|wo|wohin|woher|wann|)"
                               R"(warum|wieso|weshalb|welche[rmns]?)\s)"}),
       .names = NameWords(filter),

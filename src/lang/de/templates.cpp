@@ -170,7 +170,7 @@ std::vector<fastpath::Template> QueryTemplates() {
                "was macht <agent> [(gerade|eigentlich|jetzt)]",
                "ist <agent> [schon] fertig [(mit|bei)] [(dem|der|den)] {topic}",
                "ist <agent> [schon] fertig",
-               "(gibt es|gibt's|gibts) [(was|etwas)] neues von <agent>",
+               "[was] (gibt es|gibt's|gibts) [(was|etwas)] neues von <agent>",
                "was (hat|sagt) <agent> [(zu|wegen)] [(dem|der|den)] {topic}",
            }},
       {.id = "query.calendar.customer",
@@ -296,6 +296,7 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(sag|sage|gib) [mal] [<please>] [<article>] {person} [<please>] [<via>] bescheid",
                "(sag|sage|gib) [mal] [<please>] {person=(ihm|ihr)} [<via>] bescheid",
                "(<msgverb>|sende) [mal] [<please>] {person} [(eine|ne)] [kurze] nachricht [<via>]",
+               "(<msgverb>|sende) [mal] [<please>] {person} (eine|ne) {channel=(<chan>)}",
                "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] "
                "[(schreiben|schicken|senden)]",
            }},
@@ -341,7 +342,7 @@ std::vector<fastpath::Template> MessageTemplates() {
       {.id = "message.clause",
        .patterns =
            {
-               "<sayverb> [<article>] {person} [<via>] [,] {clause=(dass|ob)} {text}",
+               "<sayverb> [mal] [<please>] [<article>] {person} [<via>] [,] {clause=(dass|ob)} {text}",
                "(sag|sage|schreib|schreibe) [<article>] {person} [<via>] [,] "
                "{clause=(er|sie) (soll|sollte|muss|möchte|kann)} {text}",
                "(<msgverb>|sende) [<article>] {person} (eine|ne) {channel=(<chan>)} [nachricht] [,] "
@@ -364,7 +365,7 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "(<msgverb>|sag|sage) [<article>] {person} [<via>] : {text}",
-               "(<msgverb>|sag|sage) {person=(ihm|ihr)} (:|,) {text}",
+               "(<msgverb>|sag|sage) {person=(ihm|ihr)} [(noch|bitte|auch)] (:|,) {text}",
                "(sag|sage) [<article>] {person} [<via>] , {text}",
                "(<msgverb>|sag|sage) [<article>] {person} [,] {text=(ja|nein|hallo|<greeting>)}",
                "(<msgverb>|sag|sage) [<article>] {person} [,] {text=<greeting> {_}}",
@@ -381,6 +382,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "[(eine|ne)] [neue] nachricht (an|für) {person} {text}",
                "(<msgverb>|sende) [(eine|ne)] [neue] nachricht (an|für) {person} [<via>] , {text}",
                "(<msgverb>|sende) [<article>] {person} [(eine|ne)] [kurze] nachricht [<via>] , {text}",
+               "(<msgverb>|sag|sage) [<article>] {person} {text=(ich|wir) (bin|bins|komme|sind|kommen|hab|habe|haben) "
+               "{_}}",
            },
        .objection = UnclearMessage},
   };

@@ -50,6 +50,7 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
       {"eventany", "meeting|appointment|call|event|standup|stand-up|interview|demo|lunch|dinner"},
       {"msgverb", "text|message|write|send"},
       {"sayverb", "tell|ask|text|message|write"},
+      {"greeting", "good morning|good night|good luck|happy birthday|merry christmas|get well soon|i love you"},
       {"please", "please"},
       {"cal", "calendar|schedule"},
       {"chan", "whatsapp|element|matrix|email|e-mail|mail|signal|telegram|sms"},

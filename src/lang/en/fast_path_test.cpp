@@ -111,7 +111,8 @@ TEST(EnglishFastPath, AgentsAndCalls) {
                                {"call.start | person Dr. Anna Miller", {"Call Dr. Anna Miller"}},
                                {"call.start | person my wife | phone mobile", {"Call my wife on her mobile"}},
                                {"call.start | person him", {"Call him", "Please call him back"}},
-                               {"-", {"Call the Boss", "call anna"}},
+                               {"call.start | person Boss", {"Call the Boss", "I'd like to call the Boss"}},
+                               {"-", {"call anna"}},
                            });
 }
 

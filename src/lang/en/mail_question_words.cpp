@@ -16,6 +16,8 @@ const std::string kMailbox = R"((?:my\s+)?(?:inbox|)" + kMails + "|mailbox)";
 const std::string kParty = R"((?P<p>[\p{L}][\p{L}.'’&-]*(?:\s+[\p{L}][\p{L}.'’&-]*){0,3}?))";
 const std::string kLatest = R"((?:(?:last|latest|newest|most\s+recent)\s+)?)";
 const std::string kAttachment = R"((?:attachment|pdf|attached\s+file|document))";
+const std::string kOfMail = R"((?:\s+(?:(?:of|to|in)\s+(?:the|this|that|his|her)\s+)" + kMail + R"((?:\s+from\s+)" +
+                            kParty + R"()?|from\s+)" + kParty + "))?";
 const std::string kAndTellMe = R"((?:\s*[,:–-]\s*|\s+and\s+)(?:tell\s+me\s*,?\s*)?)";
 
 const std::string kFact =
@@ -102,15 +104,16 @@ requests::MailQuestionWords MailQuestionWords(requests::Filter& filter) {
                            R"(\s+(?:want|need|ask|say|write)(?:\s+from\s+me)?\s+(?:in\s+(?:the|his|her|their)\s+)" +
                            kLatest + kMail + R"(|by\s+)" + kMail + R"()(?:\s+from\s+me)?)" + kQuestionEnd}),
       .look_attachment = filter.Add({R"((?i)^(?:look\s+at|look\s+into|check|open)\s+the\s+(?:attachments|)" +
-                                     kAttachment + ")(?:" + kAndTellMe + "(?P<q>.+?))?" + kEnd}),
-      .in_attachment = filter.Add({R"((?i)^what(?:'s|\s+is)\s+in\s+the\s+)" + kAttachment + kQuestionEnd}),
+                                     kAttachment + ")" + kOfMail + "(?:" + kAndTellMe + "(?P<q>.+?))?" + kEnd}),
+      .in_attachment = filter.Add({R"((?i)^what(?:'s|\s+is)\s+in\s+the\s+)" + kAttachment + kOfMail + kQuestionEnd}),
       .question_word = filter.Add({R"((?i)^(?:when|what|where|how|who|which|whether|is|are|do|does|did|should|must|)"
                                    R"(can)\b)"}),
       // A party begins with a capital letter, so only the words around it may be written either way.
-      .in_mail_from = filter.Add({R"(\b(?i:in|according\s+to)\s+(?i:the|his|her|their)\s+)"
-                                  R"((?i:(?:last|latest|newest)\s+)?(?i:e-?mail|mail)\s+(?i:from)\s+)"
-                                  R"((?P<p>(?:the\s+)?\p{Lu}[\p{L}.'’&-]*)"
-                                  R"((?:\s+(?:\p{Lu}[\p{L}.'’&-]*|Inc\.?|Ltd\.?|LLC)){0,3}))"}),
+      .in_mail_from =
+          filter.Add({R"(\b(?i:in|according\s+to|(?:attachment|pdf)\s+(?:of|to))\s+(?i:the|his|her|their)\s+)"
+                      R"((?i:(?:last|latest|newest)\s+)?(?i:e-?mail|mail)\s+(?i:from)\s+)"
+                      R"((?P<p>(?:the\s+)?\p{Lu}[\p{L}.'’&-]*)"
+                      R"((?:\s+(?:\p{Lu}[\p{L}.'’&-]*|Inc\.?|Ltd\.?|LLC)){0,3}))"}),
       .in_mail = filter.Add({R"((?i)\b(?:(?:in|according\s+to)\s+(?:the|this|that)\s+)" + kMail +
                              R"(|in\s+the\s+(?:attachment|pdf|attached\s+file))\b)"}),
       .document = filter.Add({R"((?i)\b(?:attachment|attachments|attached|pdf|document|letter)\b)"}),

@@ -166,6 +166,7 @@ requests::MailWords MailWords(requests::Filter& filter) {
       .unread = {"unread"},
       .this_mail = "this",
       .mailbox_lead = R"((?:in|on|from)\s+(?:(?:the|my|our)\s+)?)",
+      .sender_lead = R"((?:from|via|using)\s+(?:(?:the|my|our)\s+)?)",
       .clauses = {"that", "whether"},
   };
 }

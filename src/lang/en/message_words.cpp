@@ -16,13 +16,14 @@ const std::string kNew = R"((?P<s>new|unread))";
 const std::string kMine = R"((?i)^(?:hey\s+)?(?:what\s+(?:)" + kNew +
                           R"(\s+)?messages\s+do\s+i\s+have|what\s+are\s+my\s+(?:)" + kNew +
                           R"(\s+)?messages|(?:do\s+i\s+have\s+)?any\s+messages(?:\s+for\s+me)?|my\s+messages|)" +
-                          R"(do\s+i\s+have\s+messages))" + kEnd;
+                          R"(do\s+i\s+have\s+messages|(?:check|show\s+me)\s+my\s+(?:)" + kNew +
+                          R"(\s+)?messages|how\s+many\s+(?:)" + kNew + R"(\s+)?messages\s+do\s+i\s+have))" + kEnd;
 
 const std::vector<std::string> kAny = {
     R"((?i)^(?:hey\s+)?(?:(?:do\s+i\s+have|have\s+i\s+got|are\s+there)\s+)?(?:any|a)\s+(?:message|text)s?\s+from\s+)" +
         kPerson + kQuestionEnd,
     R"((?i)^(?:hey\s+)?(?:did|has)\s+)" + kPerson +
-        R"(\s+(?:write|written|text|texted|message|messaged|reply|replied)(?:\s+(?:to\s+)?me)?(?:\s+(?:back|yet|again))?)" +
+        R"(\s+(?:write|written|text|texted|message|messaged|reply|replied|answered|been\s+in\s+touch)(?:\s+(?:to\s+)?me)?(?:\s+(?:back|yet|again))?)" +
         kQuestionEnd,
     R"((?i)^who(?:\s+has|'s|’s)?\s+(?:wrote|written|texted|messaged)(?:\s+to)?\s+me)" + kQuestionEnd,
     R"((?i)^(?:hey\s+)?(?:do\s+i\s+have|have\s+i\s+got|are\s+there|any)\s+(?:any\s+)?)" + kNew +
@@ -56,7 +57,7 @@ const std::vector<std::string> kLately = {
 };
 
 const std::vector<std::string> kLatest = {
-    R"((?i)^read\s+(?:me\s+)?(?:the\s+)?(?:last|latest|newest)\s+message\s+from\s+)" + kPerson + kRequestEnd,
+    R"((?i)^read\s+(?:me\s+)?(?:the\s+)?(?:(?:last|latest|newest)\s+)?message\s+from\s+)" + kPerson + kRequestEnd,
     R"((?i)^read\s+(?:me\s+)?)" + kPerson + R"((?:'s|’s|s')\s+(?:(?:last|latest|newest)\s+)?message)" + kRequestEnd,
     R"((?i)^what\s+did\s+)" + kPerson + R"(\s+(?:last\s+)?(?:write|send|say|text))" + kToUs + R"((?:\s+last)?)" +
         kOnAccount + kQuestionEnd,
@@ -116,7 +117,7 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .send_emoji = filter.Add({R"((?i)^send\s+)" + kPerson + R"(\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^the\s+)" + kWhich + "$"}),
       .whose = filter.Add(kWhose),
-      .question = filter.Add({R"(\?$)", R"((?i)\bnot\b)",
+      .question = filter.Add({R"(\?$)", R"((?i)\bnot\b)", R"((?i)^(?:text|message|write|tell|send|ask|reply)\s)",
                               R"((?i)^(?:hey\s*,?\s+)?(?:what|who|whom|whose|how|where|when|why|which)(?:'s|’s)?\s)"}),
       .names = NameWords(filter),
       .joined = filter.Add({R"((?i)^(?P<p>.+)\s+(?:from|on|in|via|over|using)\s+(?P<a>.+)$)"}),

@@ -201,9 +201,10 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
       {.id = "call.start",
        .patterns =
            {
-               "[<please>] (call|phone|ring) {person} [(back|again)] [(now|<please>)]",
+               "[<please>] (call|phone|ring|dial) [the] {person} [(back|again)] [(now|<please>)]",
                "[<please>] (call|phone|ring) {person=(him|her|them)} [(back|again)] [(now|<please>)]",
                "[<please>] give {person} a (call|ring) [(now|<please>)]",
+               "(i want|i'd like|i would like) to (call|phone|ring) [the] {person}",
                "[<please>] (call someone|make a call)",
                "[<please>] (call|phone|ring) {person} (on|at) [(his|her|their)] {phone=(mobile|cell|work|office|home)} "
                "[(phone|number)] [<please>]",
@@ -220,6 +221,7 @@ std::vector<fastpath::Template> MessageTemplates() {
            {
                "(text|message|write) [to] {person}",
                "(send|write) {person} (a message|a text|a note) [<via>]",
+               "(send|write) {person} (a|an) {channel=(<chan>)}",
                "[(send|write)] [(a|new)] (message|text) to {person} [<via>]",
                "(send|write) a [new] (message|text)",
            }},
@@ -286,6 +288,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "[(a|new)] (message|text|note) (to|for) {person} via {channel} {text}",
                "send (a message|a text|a note) to {person} via {channel} {text}",
                "(text|message|write) {person} [<via>] , {text}",
+               "(text|message|write) {person} {text=(yes|no|ok|okay|thanks|hello|<greeting>)}",
+               "(text|message|write) {person} {text=<greeting> {_}}",
                "(message|text) to {person} [<via>] , {text}",
                "(write|send) (a message|a text|a note) (to|for) {person} [<via>] , {text}",
                "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [<via>] , {text}",

@@ -176,13 +176,33 @@ MailRequests::MailRequests(const MailWords& words, std::vector<std::string> mail
   if (mailboxes.empty()) return;
   // "Im Verein", "im Vereinspostfach", "im privaten Postfach". The last word of "Such im Verein Mails …" is no part.
   constexpr std::string_view kBox = "(?:postfach|mailkonto|konto|mailbox|inbox|account)";
+  const std::string names = AnyOf(std::move(mailboxes));
   mailbox_ = std::make_unique<const Expression>(
       Format(R"((?i)\s+{}(?P<a>{})(?:s?-?(?:{}|mails?)|(?:e?[nmrs])?\s+{}|\s+mails?\s*[.?!]*$)?)"
              R"((?P<end>[^\p{{L}}\p{{N}}_]|$))",
-             words.mailbox_lead, AnyOf(std::move(mailboxes)), kBox, kBox));
+             words.mailbox_lead, names, kBox, kBox));
+  // Without a word for the mailbox it stands behind the verb or the mail: "Schreib Anna vom Verein …" tells which Anna.
+  sender_ = std::make_unique<const Expression>(
+      Format(R"((?i)^(?P<before>(?:\S+|.*mail)|(?P<any>.*?))\s+{}(?P<a>{})(?P<box>s?-?{}|(?:e?[nmrs])?\s+{})?)"
+             R"((?:\s+aus)?(?P<end>[^\p{{L}}\p{{N}}_]|$))",
+             words.sender_lead, names, kBox, kBox));
+}
+
+// A new mail that tells from where it goes, before its text.
+std::optional<Intent> MailRequests::Written(const Sentence& sentence) const {
+  const std::string_view text = sentence.text();
+  const std::string_view request = text.substr(0, text.find_first_of(":,"));
+  const std::optional<Match> named = sender_ != nullptr ? sender_->Find(request) : std::nullopt;
+  if (!named || (named->Has("any") && !named->Has("box"))) return std::nullopt;
+  const std::string_view behind = text.substr(static_cast<size_t>((*named)["end"].data() - text.data()));
+  std::optional<Intent> intent = MailRequest(sentence.Part(Format("{}{}", (*named)["before"], behind)), words_);
+  if (!intent || intent->capability != "mail.compose") return std::nullopt;
+  intent->spans["account"] = Group(*named, "a");
+  return intent;
 }
 
 std::optional<Intent> MailRequests::Find(const Sentence& sentence) const {
+  if (auto written = Written(sentence)) return written;
   const std::string_view text = sentence.text();
   const std::optional<Match> named = mailbox_ != nullptr ? mailbox_->Find(text) : std::nullopt;
   if (named) {

@@ -63,14 +63,15 @@ struct MailWords {
   std::vector<std::string_view> unread;   // how words for unread begin
   std::string_view this_mail;             // the ordinal of the mail under discussion
   std::string mailbox_lead;               // an expression for what stands before the name of a mailbox
+  std::string sender_lead;                // and before one from which a mail goes
   std::vector<std::string_view> clauses;  // open reported speech: "dass"
 };
 
 // The request's intent: "query.mail", "mail.search", "mail.ask", "mail.reply", "mail.forward" or "mail.compose".
 std::optional<core::Intent> MailRequest(const Sentence& sentence, const MailWords& words);
 
-// The same where the user has several mailboxes. What is read, sought or asked may name one of them, and then the
-// intent has it as "account": "Hab ich neue Mails im Verein?"
+// The same where the user has several mailboxes. What is read, sought or asked may name one of them, and so may a new
+// mail; then the intent has it as "account": "Hab ich neue Mails im Verein?", "Schreib Anna eine Mail vom Verein"
 class MailRequests final {
  public:
   // The words must outlive this object. Any thread may use it at any time.
@@ -79,8 +80,11 @@ class MailRequests final {
   std::optional<core::Intent> Find(const Sentence& sentence) const;
 
  private:
+  std::optional<core::Intent> Written(const Sentence& sentence) const;
+
   const MailWords& words_;
   std::unique_ptr<const Expression> mailbox_;  // null where there is only one
+  std::unique_ptr<const Expression> sender_;   // likewise
 };
 
 }  // namespace kesp::lang::requests

@@ -58,14 +58,16 @@ std::optional<Intent> ContentQuestion(const Sentence& sentence, const MailQuesti
   if (const auto found = FindNamed(words.wants, sentence, words.names)) {
     return MakeIntent("mail.ask", {{"question", whole}, {"person", found->person}}, {"latest"});
   }
-  if (const std::optional<Match> match = words.look_attachment.Find(sentence)) {
-    const std::string question = Group(*match, "q");
-    return MakeIntent("mail.ask", {{"question", question.empty() ? std::string(words.attachment_question) : question}},
+  // Without a name it is the attachment of the mail that was heard last.
+  const auto about_attachment = [](const Named& found, std::string question) {
+    return MakeIntent("mail.ask", {{"question", std::move(question)}, {"person", found.person}},
                       {"context", "attachment"});
+  };
+  if (const auto found = FindNamed(words.look_attachment, sentence, words.names)) {
+    const std::string question = Group(found->match, "q");
+    return about_attachment(*found, question.empty() ? std::string(words.attachment_question) : question);
   }
-  if (words.in_attachment.In(sentence)) {
-    return MakeIntent("mail.ask", {{"question", whole}}, {"context", "attachment"});
-  }
+  if (const auto found = FindNamed(words.in_attachment, sentence, words.names)) return about_attachment(*found, whole);
   if (!words.question_word.In(sentence)) return std::nullopt;
 
   const auto from = FindNamed(words.in_mail_from, sentence, words.names);

@@ -79,9 +79,12 @@ class Mail final : Grammar {
   Sentence Said() const {
     if (Is("share.self")) return Shared();
     if (Ended(kError) || Ended(kRejected)) return Failed();
+    if (Ended(kHandedOver) && !Is("mail.ask")) {
+      return Say("Das dauert gerade länger. Ich sag dir Bescheid.", "That's taking longer. I'll let you know.");
+    }
     if (!written_.empty()) return Written();
     if (Ended(kDiscarded)) return "Okay.";
-    const bool is_told = Ended(kDone) || (Is("mail.ask") && Ended(kHandedOver));
+    const bool is_told = Ended(kDone) || Ended(kHandedOver);
     return is_told ? Sentence(TellMail(*this, action_)) : std::nullopt;
   }
 
@@ -148,9 +151,6 @@ class Mail final : Grammar {
     }
     if (Ended(kDraft)) return Drafted();
     if (Ended(kDiscarded)) return Say("Okay, verworfen.", "Okay, dropped.");
-    if (Ended(kHandedOver)) {
-      return Say("Das dauert gerade länger. Ich sag dir Bescheid.", "That's taking longer. I'll let you know.");
-    }
     if (!Ended(kInbox)) return std::nullopt;
     const std::string why = params_.Has("failure") ? Failed().value_or("") + " " : "";
     if (!recipient_.empty()) {
@@ -185,6 +185,7 @@ class Mail final : Grammar {
     const std::string text = text::Truncate(text::OneLine(params_.Text("text")), kLongest);
     return Joined(
         {Say("{} an {}{}.", "{} to {}{}.", written_, recipient_, is_named ? Led(", {}", ", {}", Aloud(address)) : ""),
+         Led("Vom Postfach „{}“.", "From the mailbox \"{}\".", params_.Text("mailbox")),
          Led("Betreff: „{}“.", "Subject: \"{}\".", params_.Text("subject")), Led("Text: „{}“.", "Text: \"{}\".", text),
          params_.Flag("signature") ? Say("Mit deiner Signatur.", "With your signature.") : "",
          IsForDrafts() ? Say("Als Entwurf speichern?", "Save it as a draft?") : Say("Senden?", "Send it?")});

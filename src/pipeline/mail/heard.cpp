@@ -10,6 +10,7 @@
 #include "core/list.h"
 #include "people/names.h"
 #include "people/phonetic.h"
+#include "pipeline/road/recent.h"
 #include "pipeline/words/choice.h"
 
 namespace kesp::pipeline {
@@ -140,8 +141,15 @@ const mail::Item* CurrentOf(const Heard& heard) {
   return heard.items.size() == 1 ? &heard.items.front() : nullptr;
 }
 
-std::optional<mail::Item> WrittenBy(const Command& command, const core::PersonValue& person) {
+bool IsAnother(const Parts& parts, const Command& command) {
+  const std::vector<std::string> recent = RecentPeople(parts, command.request(), command.session());
+  const bool has_mail_writer = command.session().writer != nullptr;
+  return !recent.empty() && !(has_mail_writer && recent.front() == command.session().writer->person);
+}
+
+std::optional<mail::Item> WrittenBy(const Parts& parts, const Command& command, const core::PersonValue& person) {
   if (!person.id.empty() || person.stage != people::ToText(people::Stage::kPronoun)) return std::nullopt;
+  if (IsAnother(parts, command)) return std::nullopt;
   const std::shared_ptr<const Heard> heard = HeardOn(command);
   if (heard == nullptr || IsChatLast(command, heard.get())) return std::nullopt;
   const mail::Item* const current = CurrentOf(*heard);

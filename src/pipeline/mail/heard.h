@@ -48,6 +48,9 @@ std::shared_ptr<const Heard> After(const core::Card& card, std::shared_ptr<const
 const mail::Item* CurrentOf(const Heard& heard);
 
 // The mail that was heard last when `person` is a pronoun for whoever wrote it, whom the directory does not know.
-std::optional<mail::Item> WrittenBy(const Command& command, const core::PersonValue& person);
+std::optional<mail::Item> WrittenBy(const Parts& parts, const Command& command, const core::PersonValue& person);
+
+// Whether a pronoun means somebody who was named since a mail was heard: whoever that is, the mail is not theirs.
+bool IsAnother(const Parts& parts, const Command& command);
 
 }  // namespace kesp::pipeline

@@ -56,8 +56,12 @@ std::optional<Reply> Mail::Handle(Command command) const {
     return End(command, kRejected, "no such mail account", "no_account");
   }
   command.action.params.Set("account", *account);
-  if (capability == "query.mail") return Read(std::move(command));
-  if (capability == "mail.search") return Search(std::move(command));
+  if (capability == "query.mail") {
+    return road_.Later(command, kPatience, [this](Command reading) { return Read(std::move(reading)); });
+  }
+  if (capability == "mail.search") {
+    return road_.Later(command, kPatience, [this](Command searching) { return Search(std::move(searching)); });
+  }
   if (capability == "mail.ask") return Answer(std::move(command));
   return Write(std::move(command));
 }
@@ -93,7 +97,7 @@ std::optional<core::Intent> Mail::AsMail(const Command& message) const {
   const bool answers = message.intent.Has("reply");
   const core::PersonValue person = road_.Person(message, message.Said("person"), core::PersonPurpose::kMention);
   const bool names_way = !ChannelOf(message).empty() || !message.Said("identity").empty();
-  const bool is_to_writer = !answers && !names_way && WrittenBy(message, person);
+  const bool is_to_writer = !answers && !names_way && WrittenBy(road_.parts(), message, person);
   if (!is_by_mail && !answers && !is_to_writer) return std::nullopt;
   if (!is_by_mail && names_way) return std::nullopt;  // "Antworte ihr per WhatsApp: …"
   core::Intent intent = message.intent;
@@ -107,6 +111,8 @@ std::optional<core::Intent> Mail::AsMail(const Command& message) const {
   const std::shared_ptr<const Heard> heard = HeardOn(message);
   if (heard == nullptr || IsChatLast(message, heard.get())) return std::nullopt;
   const Sender sender = is_named ? senders_.Known(message, message.Said("person")) : Sender();
+  const bool is_pronoun = !is_named && !message.Said("person").empty();
+  if (is_pronoun && IsAnother(road_.parts(), message)) return std::nullopt;
   return heard->Find(message.Said("ordinal"), is_named ? &sender : nullptr) ? std::optional(intent) : std::nullopt;
 }
 

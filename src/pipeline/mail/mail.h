@@ -1,6 +1,7 @@
 // "Hab ich neue Mails?", "Lies die zweite vor", "Antworte ihr: passt gut", "Wann kommt das Paket?"
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <string_view>
 #include <variant>
@@ -27,6 +28,8 @@ class Mail final : public Domain {
   void Finished(const Context& ctx, const core::Card& card, core::Session& session) const override;
 
  private:
+  static constexpr Duration kPatience = std::chrono::seconds(8);  // with a mailbox that hangs; the answer comes later
+
   // What a message really is, when it is to go by mail or answers a mail; nothing for all others.
   std::optional<core::Intent> AsMail(const Command& message) const;
 

@@ -59,7 +59,7 @@ std::variant<mail::Plan, Reply> Mail::PlanOf(Command& command) const {
     std::variant<Sender, Reply> who = senders_.Who(command, party.name, Senders::Several::kAsk, spelling);
     if (Reply* asked = std::get_if<Reply>(&who)) return std::move(*asked);
     const Sender& sender = std::get<Sender>(who);
-    plan.latest = command.intent.Has("latest");
+    plan.latest = command.intent.Has("latest") || (command.intent.Has("context") && !person.empty());
     if (plan.latest) command.action.params.Set("from_name", sender.name);
     Add(sender, plan);
   }

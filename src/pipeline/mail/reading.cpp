@@ -100,6 +100,8 @@ Reply Mail::List(Command command) const {
   if (!command.Said("ordinal").empty()) scope = sender.match.empty() ? "unread" : "latest";  // none was read before
   if (scope.empty()) scope = sender.match.empty() ? "new" : "recent";
   if (!sender.name.empty()) params.Set("person_name", sender.name);
+  const core::PersonValue person = road_.Person(command, command.Said("person"), core::PersonPurpose::kMention);
+  if (!person.id.empty() && person.name == sender.name) params.Set("person", person.id);
   params.Set("scope", scope);
 
   // The next list does not tell of what is being marked as heard just now.

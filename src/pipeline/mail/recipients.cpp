@@ -105,7 +105,7 @@ std::variant<Address, Reply> FindRecipient(Command& command, const Road& road, c
   const bool is_open = person.id.empty() && !person.candidates.empty();
   if (is_open && !OnlyResembles(person)) return AskWho(command, person.candidates);
   core::Params& params = command.action.params;
-  if (const std::optional<mail::Item> read = WrittenBy(command, person)) {
+  if (const std::optional<mail::Item> read = WrittenBy(road.parts(), command, person)) {
     command.action.rules.emplace_back("V37");
     params.Set("address_source", "heard");
     return Address{.name = read->from, .email = read->email};

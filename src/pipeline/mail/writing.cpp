@@ -1,5 +1,4 @@
 // Mails that the user dictates. They are read back, and leave as they were heard.
-#include <chrono>
 #include <utility>
 
 #include "base/text.h"
@@ -203,6 +202,7 @@ Reply Mail::Dictate(Command command) const {
 
   const bool is_draft = mail_.config().deliver != "send" || !command.interactive();
   params.Set("deliver", is_draft ? "draft" : "send");
+  if (!command.Said("account").empty()) params.Set("mailbox", mail_.config().Find(params.Text("account"))->name);
   std::variant<mail::Outgoing, Reply> written =
       Worded(command, road_, mail_, std::move(to), original ? &*original : nullptr);
   if (Reply* ended = std::get_if<Reply>(&written)) return std::move(*ended);
@@ -222,7 +222,6 @@ Reply Mail::Send(Command command) const {
     return End(command, kDraft, "test mode: nothing stored or sent");
   }
   command.action.rules.emplace_back("V36");
-  constexpr std::chrono::seconds kPatience(8);
   return road_.Later(command, kPatience, [this, mail = *mail](Command sending) { return Deliver(sending, mail); });
 }
 

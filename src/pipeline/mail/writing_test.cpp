@@ -224,7 +224,7 @@ TEST(Writing, KeepsTheMailWhileTheMailboxIsAway) {
   EXPECT_EQ(mail.mailbox->sent, 3);
 }
 
-TEST(Writing, TellsLaterWhatBecameOfASlowMail) {
+TEST(Writing, TellsLaterWhatASlowMailboxSays) {
   mail::TestMail mail(kSends, Known());
   mail.mailbox->sender = {.email = "max@home.example", .name = "Max"};
   Queue<std::string> answer(1);
@@ -238,10 +238,15 @@ TEST(Writing, TellsLaterWhatBecameOfASlowMail) {
     parts.services.tell = [&](const core::Request&, const std::string& text) { told.TryPush(text); };
   });
   talk.Expect({{"Schreib Anna eine Mail: hallo", ""}});
-  const core::Card card = talk.house().Handle(talk.Request("Ja"), Context().Within(std::chrono::milliseconds(300)));
-  EXPECT_EQ(card.spoken, "Das dauert gerade länger. Ich sag dir Bescheid.");
-  answer.TryPush("m1");
-  EXPECT_EQ(told.Pop(Context().Within(std::chrono::seconds(10))).value(), "Mail an Anna Berg geschickt.");
+  mail.mailbox->on_search = [&](const Context& ctx) { (void)answer.Pop(ctx); };
+  const std::pair<std::string_view, std::string_view> slow[] = {{"Ja", "Mail an Anna Berg geschickt."},
+                                                                {"Hab ich neue Mails?", "Keine neuen Mails."}};
+  for (const auto& [said, later] : slow) {
+    const core::Card card = talk.house().Handle(talk.Request(said), Context().Within(std::chrono::milliseconds(300)));
+    EXPECT_EQ(card.spoken, "Das dauert gerade länger. Ich sag dir Bescheid.") << said;
+    answer.TryPush("m1");
+    EXPECT_EQ(told.Pop(Context().Within(std::chrono::seconds(10))).value(), later);
+  }
 }
 
 // Somebody else writes while the text is asked for.

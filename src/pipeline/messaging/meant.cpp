@@ -8,6 +8,7 @@
 #include "base/expression.h"
 #include "base/text.h"
 #include "messaging/names.h"
+#include "pipeline/road/recent.h"
 #include "pipeline/words/choice.h"
 
 namespace kesp::pipeline {
@@ -68,6 +69,12 @@ PersonValue Meant::Person(std::string_view name) const {
   if (IsContact(name)) return ById(name, "");
   PersonValue person = road_.Person(command_, name, core::PersonPurpose::kMessage);
   if (IsPronoun(person) && !IsFound(person)) {
+    const std::vector<std::string> recent = RecentPeople(road_.parts(), command_.request(), command_.session());
+    if (!recent.empty() && IsContact(recent.front())) {
+      PersonValue named = ById(recent.front(), "");
+      named.stage = person.stage;
+      return named;
+    }
     const std::optional<MessageRef> last = LastHeard();
     if (!last) return person;
     PersonValue writer = Sender(*last);
@@ -180,6 +187,8 @@ MessageRef Meant::WithoutDoubt(MessageRef message) const {
 }
 
 bool IsContact(std::string_view id) { return id.starts_with("contact:") || id.starts_with("group:"); }
+
+bool IsGroup(std::string_view name) { return Strip(name).is_group; }
 
 bool IsFound(const PersonValue& person) {
   return !person.id.empty() && core::Rank(person.certainty) < core::Rank(core::certainty::kAmbiguous);

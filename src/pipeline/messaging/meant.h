@@ -55,6 +55,9 @@ class Meant final {
 // Whether only chats know whoever has this id.
 bool IsContact(std::string_view id);
 
+// Whether a group was named as one: "die Familiengruppe".
+bool IsGroup(std::string_view name);
+
 // Whether somebody was found without a question.
 bool IsFound(const core::PersonValue& person);
 

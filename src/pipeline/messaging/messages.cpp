@@ -61,9 +61,11 @@ std::optional<Reply> Messages::Handle(Command command) const {
   const auto* const operation =
       std::ranges::find(kOperations, capability, [](const auto& row) { return row.capability; });
   Reply reply = operation->handle(road_, chats_, command);
-  if (capability != kRead || !MayHaveMailed(command, reply) || !OthersServe(kMails)) return reply;
+  if (capability != kRead || !FoundNothing(command, reply) || !OthersServe(kMails)) return reply;
   command.intent.capability = kMails;  // "Hat der Zahnarzt geschrieben?"
-  return road_.Handle(command);
+  Reply mails = road_.Handle(command);
+  const bool has_mailed = mails.action.params.Int("count") > 0;
+  return has_mailed || !IsReachable(command, reply) ? mails : reply;
 }
 
 std::optional<Reply> Messages::CarryOut(Command command) const {
@@ -73,15 +75,19 @@ std::optional<Reply> Messages::CarryOut(Command command) const {
   return Deliver(road_, chats_, std::move(command));
 }
 
-// Whether the question is for somebody whom no chat knows.
-bool Messages::MayHaveMailed(const Command& question, const Reply& reply) const {
-  if (question.Said("person").empty()) return false;
+// Whether the chats have nothing of whom the question is about, who may have mailed instead.
+bool Messages::FoundNothing(const Command& question, const Reply& reply) {
+  if (question.Said("person").empty() || !question.Said("account").empty()) return false;
   if (reply.question) return reply.question->slot == "person" && reply.question->choices.empty();
-  const core::Params& params = reply.action.params;
-  const json::Array* const groups = params.values()["groups"].List();
-  if (groups == nullptr || !groups->empty() || !question.Said("account").empty()) return false;
+  const json::Array* const groups = reply.action.params.values()["groups"].List();
+  return groups != nullptr && groups->empty();
+}
+
+// Whether there is a chat with whom the question is about, or a group was meant.
+bool Messages::IsReachable(const Command& question, const Reply& reply) const {
+  if (IsGroup(question.Said("person"))) return true;
   const Result<std::shared_ptr<const messaging::Book>> book = chats_.GetBook(question.ctx);
-  return book && (*book)->Of(params.Text("person")).empty();
+  return !book || !(*book)->Of(reply.action.params.Text("person")).empty();
 }
 
 bool Messages::OthersServe(std::string_view capability) const {

@@ -34,7 +34,8 @@ class Messages final : public Domain {
  private:
   // The other domains, as they would take the command without this one.
   bool OthersServe(std::string_view capability) const;
-  bool MayHaveMailed(const Command& question, const Reply& reply) const;
+  static bool FoundNothing(const Command& question, const Reply& reply);
+  bool IsReachable(const Command& question, const Reply& reply) const;
   std::optional<Reply> ByOthers(const Command& command) const;
 
   std::optional<Reply> News(Command command) const;

@@ -71,13 +71,17 @@ std::vector<core::MessageRef> ListOf(const std::vector<core::MessageRef>& items,
 
 Reply ReadMessages(const Road& road, messaging::Service& chats, Command command) {
   messaging::Selection selection;
-  if (std::optional<Reply> reply = Select(road, chats, command, selection)) return *std::move(reply);
+  const std::optional<Reply> unclear = Select(road, chats, command, selection);
+  const bool is_unknown = unclear && unclear->question && unclear->question->choices.empty();
+  if (is_unknown) selection.name = command.Said("person");
+  if (unclear && selection.name.empty()) return *unclear;
   selection.scope = ScopeOf(command, selection);
   core::Params& params = command.action.params;
   params.Set("scope", selection.scope);
   if (!selection.way.empty()) params.Set("route_label", chats.config().Label(selection.way));
   const Result<std::vector<messaging::Group>> groups = chats.Read(command.ctx, selection, road.parts().people.Names());
   if (!groups) return Fail(command, groups.error());
+  if (is_unknown && groups->empty()) return *unclear;
   json::Array list;
   for (const messaging::Group& group : *groups) list.push_back(json::ToValue(group));
   params.Set("groups", std::move(list));

@@ -248,8 +248,10 @@ class Listener final {
   // Where there was one choice alone, domains learn which one it is not.
   Reply TurnedDown() const {
     Reply reply = Dropped("cancelled in dialog");
+    if (const std::string person = question_.action.params.Text("person"); !person.empty()) {
+      reply.action.params.Set("person", person);  // who is spoken of still
+    }
     if (answer_ != Answer::kNo || question_.choices.size() != 1) return reply;
-    reply.action.params.Set("person", question_.action.params.Text("person"));
     reply.action.params.Set(question_.slot, question_.choices.front().value);
     return reply;
   }

@@ -57,6 +57,7 @@ void KeepToChannel(Command& message, core::Decision& decision) {
                        core::Rank(message.person->certainty) >= core::Rank(core::certainty::kAmbiguous);
   if (channel.empty() || !would_go || is_open) return;
   message.action.params.Set("channel", channel);
+  message.action.params.Set("route_missing", message.Said("channel"));
   decision.verdict = core::Verdict::kDraft;
   decision.level = "E";
   decision.reason = Format("channel {} asked for, but no channel routing reaches it: kept as a draft", channel);

@@ -1,5 +1,7 @@
 #include "pipeline/road/recent.h"
 
+#include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "base/text.h"
@@ -18,16 +20,23 @@ std::vector<store::LogPtr> Within(const Parts& parts, const core::Request& reque
 }  // namespace
 
 std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request, const core::Session& session) {
-  std::vector<std::string> people;
-  const core::Writer* writer = session.writer.get();
-  if (writer != nullptr && writer->at < request.recorded_at - parts.windows.pronoun) writer = nullptr;
-  for (const store::LogPtr& entry : Within(parts, request, parts.windows.pronoun)) {
-    std::string person = entry->action.params.Text("person");
-    if (person.empty() || person == request.speaker) continue;
-    if (writer != nullptr && writer->at > entry->at) people.push_back(std::exchange(writer, nullptr)->person);
-    people.push_back(std::move(person));
+  std::vector<std::pair<Time, std::string>> spoken_of;
+  if (session.writer != nullptr) spoken_of.emplace_back(session.writer->at, session.writer->person);
+  const auto add = [&](const Time& at, const core::Action& action) {
+    std::string person = action.params.Text("person");
+    if (!person.empty() && person != request.speaker) spoken_of.emplace_back(at, std::move(person));
+  };
+  const store::Cards::CardPtr last = session.last_card.empty() ? nullptr : parts.cards.Card(session.last_card);
+  if (last != nullptr && last->speaker == request.speaker) {
+    for (const core::Action& action : last->actions) add(last->recorded_at, action);
   }
-  if (writer != nullptr) people.push_back(writer->person);
+  for (const store::LogPtr& entry : Within(parts, request, parts.windows.pronoun)) add(entry->at, entry->action);
+
+  std::ranges::stable_sort(spoken_of, std::greater(), &std::pair<Time, std::string>::first);
+  std::vector<std::string> people;
+  for (auto& [at, person] : spoken_of) {
+    if (at >= request.recorded_at - parts.windows.pronoun) people.push_back(std::move(person));
+  }
   return people;
 }
 

@@ -108,7 +108,8 @@ bool MayContinue(const core::Request& request, const core::Session& session, con
   return last != nullptr && (is_recent(last->recorded_at) || is_recent(last->at)) &&
          std::ranges::any_of(last->actions, [](const core::Action& action) {
            return action.status == core::status::kDone &&
-                  (action.capability.starts_with("query.") || action.capability == "chat.reply");
+                  (action.capability.starts_with("query.") || action.capability.starts_with("mail.") ||
+                   action.capability == "chat.reply");
          });
 }
 

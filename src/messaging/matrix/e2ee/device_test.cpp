@@ -270,6 +270,7 @@ TEST_F(DeviceTest, TakesAnAnswerWholeOrNotAtAll) {
     const Result<std::vector<std::string>> taken = device_->Take(answer);
     ASSERT_FALSE(taken);
     EXPECT_THAT(taken.error().text(), HasSubstr("crypto store: "));
+    EXPECT_EQ(capability::FailureKind(taken.error()), "storage") << "and not that the homeserver is silent";
   }
   EXPECT_THAT(Texts(Sync(), room), ElementsAreArray(std::vector<std::string>(30, "Hallo")));
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/file.h"
+#include "capability/target.h"
 
 namespace kesp::messaging::matrix::e2ee {
 namespace {
@@ -18,7 +19,8 @@ constexpr const char* kSettings =
 Error Because(sqlite3* database) {
   const std::string text = std::string("crypto store: ") + sqlite3_errmsg(database);
   const int code = sqlite3_errcode(database);
-  return code == SQLITE_NOTADB || code == SQLITE_CORRUPT ? Error(text, Lost()) : Error(text);
+  if (code == SQLITE_NOTADB || code == SQLITE_CORRUPT) return Error(text, Lost());
+  return Error(text, capability::Failure("storage"));  // and no doubt whether something went out
 }
 
 }  // namespace
