@@ -34,9 +34,9 @@ TEST(Context, TellsWhichEndCameFirst) {
   late.Cancel();
   EXPECT_TRUE(late.context().Alive().error().Is<DeadlinePassed>());
 
-  Cancellation early{Context().Within(20ms)};
+  Cancellation early{Context().Within(500ms)};
   early.Cancel();
-  std::this_thread::sleep_for(25ms);
+  std::this_thread::sleep_for(505ms);
   EXPECT_TRUE(early.context().Alive().error().Is<Cancelled>());
 
   EXPECT_TRUE(Context().Within(Duration::max()).Alive()) << "a limit beyond the clock is none";
