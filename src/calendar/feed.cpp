@@ -43,7 +43,8 @@ Result<std::string> Feed::Fetch(const Context& ctx) const {
   Result<http::Reader> answer = client_.Open(ctx, {.url = options_.url});
   if (!answer) return NoAnswer(std::move(answer).error());
   if (const int status = answer->status(); status >= 400) {
-    return Error(Format("ics: HTTP {}", status), capability::Failure(status == 401 ? "auth" : "unavailable", false, status));
+    return Error(Format("ics: HTTP {}", status),
+                 capability::Failure(status == 401 ? "auth" : "unavailable", false, status));
   }
   std::string text;
   while (text.size() < kMostBytes) {

@@ -6,6 +6,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "base/time.h"
 #include "facts/calculator.h"
 #include "lang/time/calendar.h"
 #include "lang/time/named_days.h"
@@ -14,7 +15,6 @@ namespace kesp::pipeline {
 namespace {
 
 using lang::time::DayOf;
-using lang::time::ToText;
 
 // What is asked about holidays: the next one, the next three, those of schools, and whether a day is one.
 constexpr std::string_view kHolidays[] = {"holiday_next", "holidays_next", "school_next", "holiday_on"};
