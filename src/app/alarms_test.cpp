@@ -49,13 +49,14 @@ TEST_F(AlarmsTest, GoOnAfterAKill) {
   ASSERT_TRUE(file::Replace(data_.Path("clock.jsonl"), item("alarm-1", "Verpasst", -2h) + item("alarm-2", "Zug", 1s) +
                                                            R"({"id": "alarm-3", "kind": "al)"));
   ASSERT_TRUE(server_.Start()) << server_.Log();
+  EXPECT_THAT(Hear(), testing::StartsWith("Dein Wecker „Verpasst“ von"));
   for (int ring = 1; ring <= 2; ++ring) EXPECT_THAT(Hear(), testing::StartsWith("Wecker „Zug“"));
   EXPECT_TRUE(topic_.Await(Context().Within(30s), "Zug"));
   server_.End(SIGKILL);
 
   ASSERT_TRUE(server_.Start()) << server_.Log();
   EXPECT_THAT(Hear(), testing::StartsWith("Wecker „Zug“"));
-  EXPECT_EQ(topic_.Count(), 1) << "only the first ring";
+  EXPECT_EQ(topic_.Count(), 2) << "what was missed, and only the first ring";
   EXPECT_EQ(Tell("Stopp"), "✅ Wecker aus.");
   EXPECT_EQ(Tell("Timer 10 Minuten"), "✅ 10 Minuten, läuft.");
   server_.End(SIGKILL);

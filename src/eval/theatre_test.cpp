@@ -111,7 +111,7 @@ TEST_F(TheatreTest, TellsWhatCannotBeSetUp) {
       {R"("setup": {"state": [{"capability": "event.create", "params": {"title": "x"}}]})",
        "state event.create: event fixture without time.start or time.date"},
       {R"("setup": {"state": [{"capability": "clock.timer"}]})", "state: no target for clock.timer"},
-      {R"("setup": {"directory": [{"id": "alex"}]})", R"(directory: entity: duplicate id "alex")"},
+      {R"("setup": {"directory": [{"id": "alex"}]})", R"(directory testdata/directory.json: duplicate id "alex")"},
   };
   for (const auto& [rest, error] : cases) EXPECT_EQ(Say("Danke", rest), error);
   EXPECT_EQ(OpenTheatre({.directory_path = "testdata/directory.json"}, "", "large").error().text(),

@@ -45,7 +45,7 @@ TEST_F(PlanTest, HasOnlyStepsThatWereAskedFor) {
 
   const std::vector<Message>& messages = model->asked.front().messages;
   EXPECT_THAT(messages[0].text, HasSubstr("\n\nRouten:\nagent.zededa: hand real work to the agent\n"
-                                          "clock.query(kind: \"timer\" | \"alarm\", name, time): Remaining time.\n"));
+                                          "clock.query(kind: \"timer\" | \"alarm\" | \"reminder\", name, time): "));
   EXPECT_EQ(messages[1].text, "Jetzt: Friday 2026-12-25 09:05\nOrt: Köln\nFrage: " + question);
 }
 

@@ -126,7 +126,7 @@ TEST_F(TranslatorTest, TellsTheModelWhatItMayChoose) {
 
   const std::vector<Message>& german = model->asked[0].messages;
   EXPECT_THAT(german[0].text, HasSubstr("\n\nCapabilities (slots):\n- agent.delegate(text): Hand"));
-  EXPECT_THAT(german[0].text, HasSubstr("\n- clock.query(kind: \"timer\" | \"alarm\", name, time): "));
+  EXPECT_THAT(german[0].text, HasSubstr("\n- clock.query(kind: \"timer\" | \"alarm\" | \"reminder\", name, time): "));
   EXPECT_THAT(german[0].text, HasSubstr("\n- feedback(text): "));
   EXPECT_THAT(german[0].text, HasSubstr("\n- system.stop(): "));
   EXPECT_THAT(german[0].text, Not(HasSubstr("- query.web(")));
