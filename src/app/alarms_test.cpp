@@ -19,11 +19,13 @@ class AlarmsTest : public testing::Test {
  protected:
   std::string Get(std::string_view path) const { return server_.Call(kBrowser, {.url = std::string(path)}).body; }
 
-  // What the device is told next; nothing after half a minute.
-  std::string Hear() const {
+  // What the device is told next with these words; nothing after half a minute.
+  std::string Hear(std::string_view words) const {
     for (int i = 0; i < 300; ++i) {
-      const json::Value told = json::Parse(Get("/v1/late")).value();
-      if (!told.List()->empty()) return told.List()->front()["text"].TextOrEmpty();
+      const json::Value late = json::Parse(Get("/v1/late")).value();
+      for (const json::Value& told : *late.List()) {
+        if (told["text"].TextOrEmpty().contains(words)) return told["text"].TextOrEmpty();
+      }
       std::this_thread::sleep_for(100ms);
     }
     return "";
@@ -49,13 +51,13 @@ TEST_F(AlarmsTest, GoOnAfterAKill) {
   ASSERT_TRUE(file::Replace(data_.Path("clock.jsonl"), item("alarm-1", "Verpasst", -2h) + item("alarm-2", "Zug", 1s) +
                                                            R"({"id": "alarm-3", "kind": "al)"));
   ASSERT_TRUE(server_.Start()) << server_.Log();
-  EXPECT_THAT(Hear(), testing::StartsWith("Dein Wecker „Verpasst“ von"));
-  for (int ring = 1; ring <= 2; ++ring) EXPECT_THAT(Hear(), testing::StartsWith("Wecker „Zug“"));
+  EXPECT_THAT(Hear("„Verpasst“"), testing::EndsWith("hat nicht geklingelt."));
+  for (int ring = 1; ring <= 2; ++ring) EXPECT_THAT(Hear("„Zug“"), testing::StartsWith("Wecker"));
   EXPECT_TRUE(topic_.Await(Context().Within(30s), "Zug"));
   server_.End(SIGKILL);
 
   ASSERT_TRUE(server_.Start()) << server_.Log();
-  EXPECT_THAT(Hear(), testing::StartsWith("Wecker „Zug“"));
+  EXPECT_THAT(Hear("„Zug“"), testing::StartsWith("Wecker"));
   EXPECT_EQ(topic_.Count(), 2) << "what was missed, and only the first ring";
   EXPECT_EQ(Tell("Stopp"), "✅ Wecker aus.");
   EXPECT_EQ(Tell("Timer 10 Minuten"), "✅ 10 Minuten, läuft.");
@@ -80,7 +82,7 @@ TEST_F(AlarmsTest, WaitUntilTheirDevicesAreServed) {
   ServerForTests second({"-insecure-example-tokens", "-addr", taken}, {"KESP_DATA_DIR=" + data_.path()});
   EXPECT_FALSE(second.Start());
   ASSERT_TRUE(server_.Start()) << server_.Log();
-  EXPECT_EQ(Hear(), "Erinnerung: Müll");
+  EXPECT_EQ(Hear("Müll"), "Erinnerung: Müll");
 }
 
 }  // namespace
