@@ -60,7 +60,7 @@ TEST(Bus, DevicesSpeakOverItAndOthersHearWhatHappens) {
 
   bus.Kill();
   EXPECT_FALSE(kesp.Start());
-  EXPECT_THAT(kesp.Log(), HasSubstr("error: bus of KESP_NATS_URL: nats: "));
+  EXPECT_THAT(kesp.Log(), HasSubstr("error: bus of KESP_NATS_URL: nats at "));
 }
 
 }  // namespace

@@ -40,7 +40,10 @@ std::string FindSlip(std::string_view text) {
     if (sign == '\n') ++line;
     if (std::isspace(static_cast<unsigned char>(sign)) != 0) continue;
     if (sign == '/' || sign == '#') return in_line(line, "there are no comments");
-    if (sign == '\'' || static_cast<unsigned char>(sign) >= 0x80) return in_line(line, "texts stand between \" and \"");
+    const bool is_bare_key = last == '{' && std::isalpha(static_cast<unsigned char>(sign)) != 0;
+    if (sign == '\'' || is_bare_key || static_cast<unsigned char>(sign) >= 0x80) {
+      return in_line(line, "texts stand between \" and \"");
+    }
     if (last == ',' && (sign == '}' || sign == ']')) return in_line(last_line, "the last comma is one too many");
     const bool begins_value = std::string_view("{[\"").contains(sign);
     if (depth > 0 && ends_value(last) && begins_value) return in_line(last_line, "a comma is missing");

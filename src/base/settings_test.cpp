@@ -61,6 +61,7 @@ TEST(Settings, TellWhatIsWrongWithTheFile) {
       {"{\n \"any\": {\"a\": true\n \"b\": 2}}", "invalid JSON in line 2: a comma is missing"},
       {"{\n // rooms\n \"any\": {}}", "invalid JSON in line 2: there are no comments"},
       {"{\"any\": {\"a\": “b”}}", "invalid JSON in line 1: texts stand between \" and \""},
+      {"{\n any: {}}", "invalid JSON in line 2: texts stand between \" and \""},
       {"{\"any\": {\"a\": \"b},\n \"rooms\": []}", "invalid JSON in line 1: a text does not end"},
       {R"({"any": {"//": "a, ]\", ", "b": "#"}, "rooms": 1})", "rooms: expected an array, found a number"},
   };

@@ -74,7 +74,9 @@ Result<> Prepare(Nats& nats, const Context& ctx, std::string_view name, const Ev
     answer = ask("CREATE", wanted);
   }
   if (!answer && answer.error().Is<NobodyListens>()) {
-    answer = Error::Because("JetStream is not enabled on the server", {answer.error()});
+    constexpr char kHelp[] =
+        "JetStream is not enabled on the server; start it with nats-server -js, or set KESP_NATS_JETSTREAM=0";
+    answer = Error::Because(kHelp, {answer.error()});
   }
   return Wrap(Format("nats: stream {}", name), std::move(answer));
 }

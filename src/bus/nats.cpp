@@ -43,6 +43,13 @@ using Settings = std::unique_ptr<natsOptions, Destroy<natsOptions_Destroy>>;
 using Subscription = std::unique_ptr<natsSubscription, Destroy<natsSubscription_Destroy>>;
 using Letter = std::unique_ptr<natsMsg, Destroy<natsMsg_Destroy>>;
 
+// The address of a server for people to read.
+std::string WithoutSecrets(std::string_view url) {
+  const size_t scheme = url.contains("://") ? url.find("://") + 3 : 0;
+  const size_t host = std::max(scheme, url.rfind('@') + 1);
+  return std::string(url.substr(0, scheme)).append(url.substr(host, url.find_first_of("/?#", host) - host));
+}
+
 // One connection, until it breaks.
 struct Link {
   Link() = default;
@@ -59,15 +66,11 @@ struct Link {
     return natsConnection_FlushTimeout(connection, std::max<int64_t>(span, 1)) == NATS_OK;
   }
 
-  // The server's address without what may be secret in it; empty once the connection has ended.
+  // Empty once the connection has ended.
   std::string Server() const {
     std::array<char, 1000> buffer = {};
     natsConnection_GetConnectedUrl(connection, buffer.data(), buffer.size());
-    const std::string_view url = buffer.data();
-    if (url.empty()) return "";
-    const size_t scheme = url.find("://") + 3;
-    const size_t host = std::max(scheme, url.rfind('@') + 1);
-    return std::string(url.substr(0, scheme)).append(url.substr(host, url.find_first_of("/?#", host) - host));
+    return WithoutSecrets(buffer.data());
   }
 
   natsConnection* connection = nullptr;
@@ -343,7 +346,7 @@ Result<> Nats::State::Open() {
   TRY(Wrap("nats", Check(natsOptions_SetClosedCB(made, OnClosed, place))));
 
   const auto next = std::make_shared<Link>();
-  TRY(Wrap("nats", Check(natsConnection_Connect(&next->connection, made))));
+  TRY(Wrap(Format("nats at {}", WithoutSecrets(login.url)), Check(natsConnection_Connect(&next->connection, made))));
   TRY(Listen(*next, inbox + "*", ""));
   std::unique_lock lock(mutex);
   for (;;) {

@@ -129,7 +129,7 @@ TEST(Nats, ANewPasswordIsReadForTheNextConnection) {
   const bus::Login login = {.url = server.Url(), .user = "kesp", .password_file = file, .pause = 50ms};
   EXPECT_THAT(Nats::Connect(login).error().text(), HasSubstr("nats password file: "));
   file::Replace(file, "falsch").value();
-  EXPECT_THAT(Nats::Connect(login).error().text(), HasSubstr("nats: Authorization Violation"));
+  EXPECT_THAT(Nats::Connect(login).error().text(), HasSubstr("Authorization Violation"));
   file::Replace(file, "alt\n").value();
   const auto nats = Nats::Connect(login).value();
 
@@ -184,7 +184,8 @@ TEST(Nats, ALoginThatCannotWorkIsRefused) {
     std::string error;
   } kCases[] = {
       {{}, "nats: no URL"},
-      {{.url = "nats://127.0.0.1:1"}, "nats: No server available"},
+      {{.url = "nats://me:secret@127.0.0.1:1"}, "nats at nats://127.0.0.1:1: No server available"},
+      {{.url = "127.0.0.1:1"}, "nats at 127.0.0.1:1: No server available"},
       {{.url = url, .creds = "/nowhere"}, "nats creds: open /nowhere: No such file or directory"},
       {{.url = url, .user = "kesp"}, "nats: user and password file go together"},
       {{.url = url, .tls_ca = "/nowhere"}, "nats tls: Error loading trusted certificates '/nowhere'"},

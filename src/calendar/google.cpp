@@ -260,7 +260,8 @@ Result<core::Event> Google::Write(const Context& ctx, const google::Api::Call& c
   Result<json::Value> stored = api_.Ask(ctx, call);
   const int status = stored ? 0 : StatusOf(stored.error());
   if ((creates && status == kExists) || (status >= 200 && status < 300)) {
-    stored = api_.Ask(ctx, {.path = PathOf(calendar, id)});
+    // Where it is not there after all, something on the way has answered in Google's place: it is to be tried again.
+    if (Result<json::Value> found = api_.Ask(ctx, {.path = PathOf(calendar, id)})) stored = std::move(found);
   } else if (!stored && MayBeDone(stored.error())) {
     Result<json::Value> found = Look(ctx, calendar, id);
     if (found && HasBecome(*found, call.body, options_.zone)) stored = std::move(found);

@@ -169,6 +169,11 @@ TEST_F(GoogleCalendar, SeesWhatWasDoneWithoutAnAnswer) {
   const Result<core::Event> event = calendar.Create({}, "a", dentist_);
   EXPECT_EQ(Show(event), "2026-05-04T09:00:00+02:00 to 2026-05-04T10:00:00+02:00: Zahnarzt");
 
+  service_.service().Fail("POST", http::Refusal(200, "<html>Bitte anmelden</html>"));  // from a network in between
+  const Result<core::Event> lost = calendar.Create({}, "b", dentist_);
+  EXPECT_EQ(Show(lost), "calendar: unavailable (HTTP 200): reply not understood");
+  EXPECT_FALSE(capability::IsFinal(lost.error())) << "it comes with the next attempt";
+
   const Change later = {.start = dentist_.start + 1h};
   const Change longer = {.start = dentist_.start, .end = dentist_.start + 2h};
   for (const Change& change : {later, longer}) {
@@ -183,7 +188,7 @@ TEST_F(GoogleCalendar, SeesWhatWasDoneWithoutAnAnswer) {
   EXPECT_FALSE(calendar.Delete({}, *event, true));
   service_.service().Fail("DELETE", http::kMute);
   EXPECT_TRUE(calendar.Delete({}, *event, true));
-  EXPECT_EQ(Count("POST") + Count("PATCH") + Count("DELETE"), 6);
+  EXPECT_EQ(Count("POST") + Count("PATCH") + Count("DELETE"), 7);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ namespace {
 
 TEST(Catalog, IsWholeAndInOrder) {
   const Catalog catalog = DefaultCatalog();
-  EXPECT_EQ(catalog.size(), 63u);
+  EXPECT_EQ(catalog.size(), 65u);
   EXPECT_EQ(catalog.begin()->first, "agent.delegate");
   EXPECT_EQ(catalog.rbegin()->first, "todo.create");
 

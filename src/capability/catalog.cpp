@@ -79,6 +79,10 @@ constexpr Row kCatalog[] = {
     {{"idea.create", "P0", risk::kInternal}, "Capture an idea.", {kContent}},
     {{"note.create", "P0", risk::kInternal}, "Capture a note.", {kContent}},
     {{"list.add", "P1", risk::kInternal}, "Add an item to a named list.", {kTitle, kList}},
+    {{"list.remove", "P1", risk::kInternal, "", kFastOnly}, "Take an item off a list.", {kTitle, kList}},
+    {{"list.clear", "P1", risk::kDestroy, "", kFastOnly},
+     "Take everything off a list.",
+     {{"list", "list", kRequired, "list name, verbatim"}}},
     {{"query.list", "P1", risk::kRead, "query"}, "Read a list.", {kList}},
 
     // The calendar.

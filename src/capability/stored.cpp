@@ -59,7 +59,7 @@ bool Question::IsAbout(const core::Params& stored) const {
 }
 
 std::string AnswerLine(std::string_view capability, const core::Params& params) {
-  for (const std::string_view key : {"title", "content", "text"}) {
+  for (const std::string_view key : {"title", "content", "text", "list"}) {
     if (std::string text = params.Text(key); !text.empty()) return text;
   }
   return std::string(capability);

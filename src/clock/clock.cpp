@@ -13,6 +13,7 @@ namespace kesp::clock {
 namespace {
 
 constexpr std::chrono::hours kKept(24);   // after which finished items are forgotten
+constexpr int kMostChanges = 200;         // in the file, before it is written anew
 constexpr std::chrono::seconds kStep(2);  // less is no set clock, but one that is put right little by little
 
 }  // namespace
@@ -31,8 +32,17 @@ Result<> Clock::Load() {
     if (item && !item->id.empty()) items_[item->id] = *std::move(item);
   }));
   Forget();
-  const Result<> rewritten = file_->Rewrite(items_ | std::views::values);
+  const Result<> rewritten = Rewrite();
   if (!rewritten) log::Warn("clock: earlier states stay in the file", {{"err", rewritten.error()}});
+  return {};
+}
+
+Result<> Clock::Rewrite() {
+  std::unique_lock lock(mutex_);
+  const auto items = items_;
+  lock.unlock();
+  TRY(file_->Rewrite(items | std::views::values));
+  changes_ = 0;
   return {};
 }
 
@@ -131,7 +141,7 @@ void Clock::Replace(Item& item, Item changed, bool by_itself) {
 // Whoever comes later writes a later state, so that the last line of an item is its last one.
 Result<> Clock::Save(const std::string& id) {
   const std::unique_lock writing(writing_);
-  if (!file_) return {};
+  if (!file_ || (++changes_ > kMostChanges && Rewrite())) return {};
   std::unique_lock lock(mutex_);
   const Item item = items_.at(id);
   lock.unlock();

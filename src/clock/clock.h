@@ -81,6 +81,7 @@ class Clock final {
   void Follow();                                           // with the lock held, before anybody reads the clock
   void Replace(Item& item, Item changed, bool by_itself);  // with the lock held
   Result<> Save(const std::string& id);                    // without it
+  Result<> Rewrite();                                      // with `writing_` held: the file, without earlier states
   void SaveLater(std::vector<std::string> ids);
   void Tell(const Ring& ring);
   void Start(const std::string& name, Tasks::Work work);
@@ -89,8 +90,10 @@ class Clock final {
   std::vector<Ringer> ringers_;
   Sleeper sleeper_;
 
-  std::mutex writing_;  // guards the file. No alarm waits for a slow disk: `mutex_` is not held meanwhile
+  std::mutex writing_;  // guards what stands below, up to the blank line. No alarm waits for a slow disk: `mutex_` is
+                        // not held meanwhile
   std::optional<store::Lines> file_;
+  int changes_ = 0;  // in it
 
   mutable std::mutex mutex_;  // guards what stands below, up to the blank line
   std::map<std::string, Item, std::less<>> items_;

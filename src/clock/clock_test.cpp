@@ -204,6 +204,16 @@ TEST(Clock, OutlivesTheProgram) {
   clock = nullptr;
   clock = open();
   EXPECT_EQ(text::Split(file::Read(folder.Path("clock.jsonl")).value(), "\n").size(), 2u) << "the tea is forgotten";
+
+  const std::string id = clock->Add({.kind = kind::kTimer, .duration = 1h}).value().id;
+  for (int i = 0; i < 150; ++i) {
+    ASSERT_TRUE(clock->Apply(id, Pause()));
+    ASSERT_TRUE(clock->Apply(id, Resume()));
+  }
+  EXPECT_LT(text::Split(file::Read(folder.Path("clock.jsonl")).value(), "\n").size(), 210u) << "no year fills the disk";
+  clock = nullptr;
+  clock = open();
+  EXPECT_EQ(clock->Active().size(), 2u);
 }
 
 TEST(Clock, TimersDoNotMindASetClock) {

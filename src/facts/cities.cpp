@@ -95,7 +95,7 @@ const Expression kPlace(R"((?is)^.*\b(?:in|im)\s+(\S.*)$)");
 const Expression kFollowUp(
     R"((?i)^\s*(?:(?:(?:und|and)\s+)?(?:was\s+ist\s+mit|wie\s+ist\s+es|what\s+about|how\s+about)|)"
     R"((?:und|and)(?:\s+(?:wie\s+spät\s+ist\s+es|what\s+time\s+is\s+it))?)\s+)"
-    R"((?:(?:in|im)\s+)?(\p{L}[\p{L}.' -]{0,30}?))" +
+    R"((?:(?:in|im)\s+)?(\p{L}[\p{L}.' -]*?))" +
     kEnd);
 
 }  // namespace

@@ -288,6 +288,10 @@ std::optional<Refusal> IntentBuilder::AddPieces(const Slot& slot, std::string_vi
   if (!slot.on_purpose && opens != words_after.end() && opens->word.In(List::kNegations)) {
     return Refusal{"G07", "negation opens the title " + Quote(opens->raw)};
   }
+  if (form.time_decides && text::Trim(slot.text) == text::Trim(phrase)) {
+    intent.spans["time"] = text::Trim(phrase);  // "Erinnere mich um 18 Uhr": of what is asked back
+    return std::nullopt;
+  }
   if (!SaysSomething(words_before, slot.on_purpose) && !SaysSomething(words_after, slot.on_purpose)) {
     return Refusal{"G12", "empty title"};
   }

@@ -64,21 +64,24 @@ json::Object Mean(std::span<const Entity> entities, const std::string& property)
   return answer;
 }
 
-json::Object Switched(std::span<const Entity> entities) {
-  int on = 0;
+// `names_them` for "Welche Lampen sind an?"
+json::Object Switched(std::span<const Entity> entities, bool names_them) {
+  json::Array on;
   int unavailable = 0;
   for (const Entity& entity : entities) {
-    if (Contains(kOn, entity.state) || entity.state.starts_with(kArmed)) ++on;
+    if (Contains(kOn, entity.state) || entity.state.starts_with(kArmed)) on.emplace_back(entity.id);
     if (Contains(kUnavailable, entity.state)) ++unavailable;
   }
-  return {{"on", on}, {"unavailable", unavailable}, {"total", entities.size()}};
+  json::Object answer = {{"on", on.size()}, {"unavailable", unavailable}, {"total", entities.size()}};
+  if (names_them) answer.Set("which_on", std::move(on));
+  return answer;
 }
 
 }  // namespace
 
 json::Object Answer(std::span<const Entity> entities, const core::Action& question) {
   const std::string property = question.params.Text("property");
-  if (property.empty()) return Switched(entities);
+  if (property.empty()) return Switched(entities, question.params.Has("spoken_which"));
   return property == "opening" ? Openings(entities) : Mean(entities, property);
 }
 

@@ -68,7 +68,13 @@ Place FloorsOf(const Index& home, std::span<const std::string> floors, std::stri
 Place PlaceOf(const Request& request, std::string_view phrase) {
   const Index& home = request.home;
   if (phrase.starts_with(kChosen)) {
-    if (const Room* const room = home.FindRoom(phrase.substr(kChosen.size()))) return Guessed({room, 1}, true);
+    Scope chosen;
+    for (const std::string_view id : text::Words(phrase)) {
+      const Room* const room = id.starts_with(kChosen) ? home.FindRoom(id.substr(kChosen.size())) : nullptr;
+      if (room != nullptr) chosen.rooms.push_back(room);
+    }
+    if (chosen.rooms.size() == 1) return Guessed({chosen.rooms.front(), 1}, true);
+    if (!chosen.rooms.empty()) return chosen;
   }
   const std::string normal = Normalize(phrase);
   for (const std::string& said : {request.words().WithoutFillers(normal), home.words().Bare(normal)}) {

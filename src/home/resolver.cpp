@@ -134,6 +134,10 @@ Step<Found> Devices(const Request& request, const std::optional<Place>& place) {
     return AskWhere(place->error());
   }
   if (place) found.scope = **place;
+  // "Alle Lichter" are those of the house where nobody knows the room, and so are those of "Welche Lampen sind an?",
+  // but "alles" may be what is in one room.
+  const bool means_home = (wanted.all && request.room == nullptr) || !request.Span("which").empty();
+  if (!place && wanted.generic && !wanted.text.empty() && means_home) found.scope = Scope{.everywhere = true};
   if (!place && wanted.generic && !wanted.plural) {
     found.things = Recent(request, wanted.pronoun);
     found.recent = !found.things.empty();
@@ -149,9 +153,22 @@ Step<Found> Devices(const Request& request, const std::optional<Place>& place) {
   return wanted.generic ? LightsOf(request, std::move(found)) : Named(request, wanted, std::move(found));
 }
 
+// The things with these ids, which is how answers to a question name them. Empty for any other words.
+std::vector<const Thing*> Chosen(const Index& home, std::string_view ids) {
+  std::vector<const Thing*> chosen;
+  for (const std::string_view id : text::Words(ids)) {
+    const Thing* const thing = home.Find(id);
+    if (thing == nullptr) return {};
+    chosen.push_back(thing);
+  }
+  return chosen;
+}
+
 Step<Found> Search(const Request& request) {
   const std::string_view target = request.Span("target");
-  if (const Thing* const chosen = request.home.Find(target)) return Found{.things = {chosen}};
+  if (std::vector<const Thing*> chosen = Chosen(request.home, target); !chosen.empty()) {
+    return Found{.things = std::move(chosen)};
+  }
   if (request.query.capability == "scene.activate") return SceneOf(request, request.Span("mode"));
 
   std::optional<Place> place;

@@ -21,6 +21,7 @@ constexpr struct {
     {"event.create", Risk::kInternal},
     {"event.move", Risk::kInternal},
     {"list.add", Risk::kInternal},
+    {"list.remove", Risk::kInternal},
     {"feedback", Risk::kInternal},
     {"device.on", Risk::kInternal},
     {"device.off", Risk::kInternal},

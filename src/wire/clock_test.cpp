@@ -1,6 +1,8 @@
 // Whom timers, alarms and reminders reach.
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <chrono>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -24,7 +26,7 @@ class ClockTest : public testing::Test {
   std::unique_ptr<Application> Build(Options options = {}) {
     options.data_dir = folder_.Path("data");
     options.timezone = "Europe/Berlin";
-    options.now = [this] { return now_; };
+    options.now = [this] { return Time(now_); };
     return wire::Build(std::move(options)).value();
   }
 
@@ -40,7 +42,7 @@ class ClockTest : public testing::Test {
   }
 
   void After(Duration span, Application& app) {
-    now_ = now_ + span;
+    now_ += std::chrono::floor<std::chrono::seconds>(span).count();
     app.clock->Tick();
     if (app.reminders) app.reminders->Tick();
   }
@@ -67,7 +69,7 @@ class ClockTest : public testing::Test {
 
   const TempFolder folder_;
   const log::Capture log_;
-  Time now_ = *ParseRfc3339("2026-03-11T18:00:00+01:00");
+  std::atomic<int64_t> now_ = ParseRfc3339("2026-03-11T18:00:00+01:00")->seconds();  // also asked for by other threads
   http::TestService topic_{[](const http::Request&) { return http::Response(); }};
 };
 
@@ -108,7 +110,7 @@ TEST_F(ClockTest, RemindsOnItsDeviceAndOnThePhone) {
 
 // Also without a folder, and when nobody could ring at the time.
 TEST_F(ClockTest, TellsLaterWhatFellDue) {
-  const auto app = wire::Build({.timezone = "Europe/Berlin", .now = [this] { return now_; }}).value();
+  const auto app = wire::Build({.timezone = "Europe/Berlin", .now = [this] { return Time(now_); }}).value();
   EXPECT_EQ(Say(*app, "Erinnere mich um 19 Uhr an den Müll"), "Ich erinnere dich heute um 19 Uhr.");
   EXPECT_EQ(Say(*app, "Weck mich um halb acht"), "Wecker für morgen 7:30 gestellt.");
   After(3h, *app);

@@ -66,7 +66,7 @@ TEST(HomeTalk, German) {
       "testdata/home.json", "de",
       {
           {"", {{"Mach das Licht im Flur an", kWhichHall}, {"oben", "Okay, Licht im Flur ist an."}}},
-          {"", {{"Flurlicht an", kWhichHall}, {"beide", kWhichHall}, {"oben", "Okay, Licht im Flur ist an."}}},
+          {"", {{"Flurlicht an", kWhichHall}, {"beide", "Okay, Licht ist an."}}},
           {"", {{"Mach das Licht im Flur an", kWhichHall}, {"Nein, im Bad", "Okay, Licht im Bad ist an."}}},
           {"", {{"Mach die Deckenlampe an", kWhichLamp}, {"Im Büro", "Okay, Deckenlampe im Büro ist an."}}},
           {"",

@@ -11,9 +11,9 @@ namespace kesp::wire {
 namespace {
 
 constexpr const char* kKept[] = {
-    "event.create",    "idea.create",        "list.add",        "message.send", "note.create",
-    "query.calendar",  "query.event_search", "query.free_time", "query.list",   "query.todos",
-    "reminder.create", "todo.create",        "todo.complete",
+    "event.create", "idea.create", "list.add",        "list.clear",         "list.remove",
+    "message.send", "note.create", "query.calendar",  "query.event_search", "query.free_time",
+    "query.list",   "query.todos", "reminder.create", "todo.create",        "todo.complete",
 };
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "base/expression.h"
 #include "base/text.h"
 #include "fastpath/tokenizer.h"
+#include "lang/requests/lists.h"
 #include "lang/requests/news.h"
 #include "lang/time/named_days.h"
 #include "pipeline/words/need.h"
@@ -61,6 +62,13 @@ std::vector<core::Intent> OneForEach(const core::Intent& items, const pipeline::
   return intents;
 }
 
+// "Hab ich neue Mails?" where there is no mailbox: the answer tells so.
+bool AsksForMail(std::string_view text) {
+  static const Expression kMails(R"((?i)^(?:(?:hab|habe|haben)\s+(?:ich|wir)|gibt\s+es|do\s+(?:i|we)\s+have)\s+)"
+                                 R"((?:neue|ungelesene|any|any\s+new|new|unread)\s+(?:e-?mails?|mails?)\s*[?.!]*$)");
+  return kMails.In(text);
+}
+
 // What leaves the house.
 constexpr std::string_view kOutward[] = {"agent.delegate", "message.send"};
 
@@ -84,6 +92,9 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
   constexpr std::string_view kMayBeSeveral[] = {"", "G03", kSentences};
   Outcome one = Command(text, context);
   if (one.understanding) return one;
+  if (std::vector<core::Intent> both = InBothRooms(text, context); !both.empty()) {
+    return {core::Understanding{.intents = std::move(both), .path = core::path::kFastPath}, ""};
+  }
   const std::string plain = language_->source.plain != nullptr ? language_->source.plain(text) : "";
   if (!plain.empty()) return Match(plain, context);  // "Kannst du Mama anrufen?"
   if (!Contains(kMayBeSeveral, one.guard)) return one;
@@ -97,7 +108,10 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
 }
 
 Outcome Rules::Command(std::string_view text, const core::ActiveContext& context) const {
-  if (auto intent = ByRecogniser(text, context.reference)) return Understood(*std::move(intent));
+  if (auto intent = ByRecogniser(text, context.reference)) {
+    if (intent->capability != "list.remove") return Understood(*std::move(intent));
+    return {core::Understanding{.intents = OneForEach(*intent, *language_->words), .path = core::path::kFastPath}, ""};
+  }
   if (std::vector<core::Intent> both = MessagesAndMails(text, context.reference); !both.empty()) {
     return {core::Understanding{.intents = std::move(both), .path = core::path::kFastPath}, ""};
   }
@@ -137,6 +151,27 @@ std::vector<core::Intent> Rules::MessagesAndMails(std::string_view text, const T
   return is_both ? intents : std::vector<core::Intent>();
 }
 
+// "Mach das Licht im Bad und in der Küche aus" is said of either room. Empty for any other text.
+std::vector<core::Intent> Rules::InBothRooms(std::string_view text, const core::ActiveContext& context) const {
+  static const Expression kRooms(
+      R"((?i)^(?P<order>.+?\s)(?P<in>im|in\s+der|auf\s+der|in\s+the|on\s+the)\s+(?P<a>[^,.:]+?)\s+(?:und|and)\s+)"
+      R"((?:(?P<also_in>im|in\s+der|auf\s+der|in\s+the|on\s+the)\s+|the\s+)?(?P<b>[^,.:]+?)(?P<end>\s+(?:an|aus|ein))?)"
+      R"((?:,?\s+(?:bitte|please))?\s*[.!]*$)");
+  const std::optional<kesp::Match> said = reach_.knows_device ? kRooms.Find(text) : std::nullopt;
+  if (!said) return {};
+  std::vector<core::Intent> intents;
+  for (const auto& [in, room] : {std::pair("in", "a"), std::pair(said->Has("also_in") ? "also_in" : "in", "b")}) {
+    const std::string order = Format("{}{} {}{}", (*said)["order"], (*said)[in], (*said)[room], (*said)["end"]);
+    const Outcome one = Command(order, context);
+    if (!one.understanding || one.understanding->intents.size() != 1) return {};
+    const core::Intent& intent = one.understanding->intents.front();
+    const bool is_switched = intent.capability == "device.on" || intent.capability == "device.off";
+    if (!is_switched || Said(intent, "area").empty() || !reach_.knows_device(intent)) return {};
+    intents.push_back(intent);
+  }
+  return intents;
+}
+
 std::map<std::string, std::string> Rules::MessageVia(std::string_view text) const {
   if (via_ == nullptr) return {};
   const auto split = via_->Take(lang::requests::Sentence(text, language_->requests->filter));
@@ -154,11 +189,13 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   const lang::requests::Sentence sentence(wish, words.filter);
   const lang::requests::Identities accounts = reach_.accounts.value_or(lang::requests::Identities());
   intent = ShareRequest(sentence, words.share);
+  if (!intent) intent = ListRequest(sentence, words.lists);
   if (!intent) intent = CoderRequest(sentence, reach_.is_project, words.coder);
   if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
   if (intent && IsAgent(Said(*intent, "person"))) return std::nullopt;  // "Was gibt es Neues von Zededa?"
   if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
   if (!intent && reach_.mail) intent = mail_.Find({wish, words.mail_filter});
+  if (!intent && !reach_.mail && AsksForMail(wish)) return core::Intent{.capability = "query.mail"};
   return intent;
 }
 

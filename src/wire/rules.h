@@ -44,6 +44,7 @@ class Rules final : public core::FastPath {
   Outcome Command(std::string_view text, const core::ActiveContext& context) const;  // a single one
   std::optional<core::Intent> ByRecogniser(std::string_view text, const Time& reference) const;
   std::optional<core::Intent> ShortOrder(std::string_view text) const;
+  std::vector<core::Intent> InBothRooms(std::string_view text, const core::ActiveContext& context) const;
   std::vector<core::Intent> MessagesAndMails(std::string_view text, const Time& reference) const;
   bool KnowsDay(const core::Intent& intent, const Time& reference) const;
   Outcome Message(std::string_view text, const core::ActiveContext& context) const;

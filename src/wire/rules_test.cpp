@@ -159,6 +159,7 @@ TEST(Rules, TakeSeveralCommandsApart) {
       understood("de"),
       {{"device.off clock.timer ",
         {"Mach das Licht aus und stell einen Timer auf zehn Minuten",
+         "Kannst du das Licht ausmachen und einen Timer auf zehn Minuten stellen?",
          "Mach das Licht im Bad aus. Stell einen Timer auf zehn Minuten."}},
        {"list.add reminder.create ", {"Setz Milch auf die Liste und erinnere mich um fünf an den Müll"}},
        {"reminder.create list.add ", {"Erinnere mich um fünf an den Müll und setz Milch auf die Liste"}},
@@ -209,11 +210,10 @@ TEST(Rules, AskTheRecognisersThatAreWanted) {
                 {"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
                 {"query.mail | scope new", {"Hab ich neue Mails?"}},
                 {mine, {"Schreib Anna von arbeit: ich komme"}}});
-  core::Expect(
-      Understood("de"),
-      {{"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
-       {"query.messages | scope new", {"Hab ich neue Nachrichten?"}},
-       {"-", {"Wie ist der Stand bei Wetterstation?", "Was hat Anna zuletzt geschrieben?", "Hab ich neue Mails?"}}});
+  core::Expect(Understood("de"), {{"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
+                                  {"query.messages | scope new", {"Hab ich neue Nachrichten?"}},
+                                  {"-", {"Wie ist der Stand bei Wetterstation?", "Was hat Anna zuletzt geschrieben?"}},
+                                  {"query.mail", {"Hab ich neue Mails?"}}});
 }
 
 }  // namespace

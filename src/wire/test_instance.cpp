@@ -21,19 +21,24 @@ constexpr Duration kKept = std::chrono::minutes(30);
 constexpr Duration kRound = std::chrono::minutes(1);
 constexpr Duration kPatience = std::chrono::seconds(5);  // with tasks that are to end
 
-// Where the instances have their folders. In the real one's folder nobody else does: what lies there is left from a
-// program that was killed.
+constexpr char kFolder[] = "kesp-test-";  // begins the names of the instances' folders
+
+// Where the instances have their folders. In the real one's folder nobody else does: those that lie there are left from
+// a program that was killed. What else is there may be somebody's own.
 std::string PlaceFor(const std::string& data_folder) {
   std::error_code code;
   if (data_folder.empty()) return std::filesystem::temp_directory_path(code).string();
   std::string place = data_folder + "/test";
-  std::filesystem::remove_all(place, code);
+  for (std::filesystem::directory_iterator entry(place, code), end; !code && entry != end; entry.increment(code)) {
+    std::error_code ignored;
+    if (entry->path().filename().string().starts_with(kFolder)) std::filesystem::remove_all(entry->path(), ignored);
+  }
   return place;
 }
 
 Result<std::string> MakeFolder(const std::string& place) {
   TRY(file::MakeFolder(place));
-  std::string path = place + "/kesp-test-XXXXXX";
+  std::string path = Format("{}/{}XXXXXX", place, kFolder);
   if (::mkdtemp(path.data()) == nullptr) return file::SystemError("mkdtemp", path);
   return path;
 }

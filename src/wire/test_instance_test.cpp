@@ -62,14 +62,16 @@ TEST(TestInstance, LeavesNoFolderBehind) {
   ::unsetenv("TMPDIR");
 }
 
-TEST(TestInstance, ClearsUpAfterAProgramThatWasKilled) {
+// The data folder may be one in which people keep things of their own.
+TEST(TestInstance, ClearsUpAfterAProgramThatWasKilledAndNothingElse) {
   const TempFolder folder;
   const std::string left = folder.Path("test/kesp-test-1");
-  ASSERT_TRUE(file::MakeFolder(left));
+  const std::string own = folder.Path("test/thesis");
+  ASSERT_TRUE(file::MakeFolder(left) && file::MakeFolder(own));
   TestInstance test(Options{.data_dir = folder.path()}, {});
   ASSERT_TRUE(test.Reset());
   EXPECT_FALSE(std::filesystem::exists(left));
-  EXPECT_FALSE(std::filesystem::is_empty(folder.Path("test")));
+  EXPECT_TRUE(std::filesystem::exists(own));
 }
 
 }  // namespace

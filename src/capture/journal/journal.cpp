@@ -70,7 +70,8 @@ Result<std::unique_ptr<Journal>> Journal::Open(const file::FolderLock& folder, s
 }
 
 Result<std::string> Journal::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  if (action.capability == "todo.complete") return Complete(key, action.params.Text("title"));
+  if (action.capability == "todo.complete" || action.capability == "list.remove") return Complete(key, action);
+  if (action.capability == "list.clear") return Clear(key, action);
   return Record(ctx, key, action, "");
 }
 
@@ -127,7 +128,8 @@ Result<std::vector<core::Event>> Journal::QueryEvents(const Context&, const core
 }
 
 Result<> Journal::Undo(const Context&, const core::Action& done) {
-  const bool completed = done.capability == "todo.complete";
+  if (done.capability == "list.clear") return Reopen(done.target_id);
+  const bool completed = done.capability == "todo.complete" || done.capability == "list.remove";
   const Result<EntryPtr> changed = Set(done.target_id, completed ? Change{.done = false} : Change{.deleted = true});
   if (changed) return {};
   const bool is_gone = changed.error().Is<UnknownEntry>();
@@ -193,19 +195,23 @@ Result<std::string> Journal::Record(const Context& ctx, std::string_view key, co
 }
 
 // Of several with one title the oldest. What stands on a list is ticked off likewise.
-Result<std::string> Journal::Complete(std::string_view key, std::string_view title) {
+Result<std::string> Journal::Complete(std::string_view key, const core::Action& action) {
+  const bool is_of_list = action.capability == "list.remove";
+  const capability::Question list({.capability = "query.list", .params = action.params});
   std::unique_lock saving(saving_);
   if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
   std::vector<std::string> titles;
   std::vector<const Item*> todos;
   for (const Item& item : items_) {
-    if (!item.open || !(item.is_todo || item.capability == "list.add")) continue;
+    const bool is_listed = item.capability == "list.add" && list.IsAbout(item.entry->params);
+    if (!item.open || !(is_listed || (item.is_todo && !is_of_list))) continue;
     std::string title = text::Lower(item.line);
     if (Contains(titles, title)) continue;
     titles.push_back(std::move(title));
     todos.push_back(&item);
   }
-  const size_t place = TRY(Wrap(name_, capability::FindTitle(titles, title, "to-do")));
+  const size_t place =
+      TRY(Wrap(name_, capability::FindTitle(titles, action.params.Text("title"), is_of_list ? "item" : "to-do")));
   Entry entry = *todos[place]->entry;
   entry.done = true;
   entry.done_by = key;
@@ -214,6 +220,38 @@ Result<std::string> Journal::Complete(std::string_view key, std::string_view tit
   saving.unlock();
   Announce();
   return completed->id;
+}
+
+Result<std::string> Journal::Clear(std::string_view key, const core::Action& action) {
+  const capability::Question list({.capability = "query.list", .params = action.params});
+  std::unique_lock saving(saving_);
+  Changes changes;
+  for (const Item& item : items_) {
+    if (!item.open || item.capability != "list.add" || !list.IsAbout(item.entry->params)) continue;
+    Entry entry = *item.entry;
+    entry.done = true;
+    entry.done_by = key;
+    changes.emplace(&item, std::make_shared<const Entry>(std::move(entry)));
+  }
+  TRY(Replace(changes));
+  saving.unlock();
+  Announce();
+  return std::string(key);
+}
+
+Result<> Journal::Reopen(std::string_view key) {
+  std::unique_lock saving(saving_);
+  Changes changes;
+  for (const Item& item : items_) {
+    if (item.entry->done_by != key || !item.entry->done || item.entry->deleted) continue;
+    Entry entry = *item.entry;
+    entry.done = false;
+    changes.emplace(&item, std::make_shared<const Entry>(std::move(entry)));
+  }
+  TRY(Replace(changes));
+  saving.unlock();
+  Announce();
+  return {};
 }
 
 void Journal::Add(EntryPtr entry) {
@@ -226,19 +264,30 @@ void Journal::Add(EntryPtr entry) {
 }
 
 Result<Journal::EntryPtr> Journal::Replace(const Item& old, Entry entry) {
-  Item item(std::make_shared<const Entry>(std::move(entry)));
+  const EntryPtr changed = std::make_shared<const Entry>(std::move(entry));
+  TRY(Replace({{&old, changed}}));
+  return changed;
+}
+
+Result<> Journal::Replace(const Changes& changes) {
+  if (changes.empty()) return {};
   const auto write = [&](const store::Lines::Put& put) -> Result<> {
-    for (const Item& stored : items_) TRY(put(json::Write(&stored == &old ? *item.entry : *stored.entry)));
+    for (const Item& stored : items_) {
+      const auto changed = changes.find(&stored);
+      TRY(put(json::Write(changed != changes.end() ? *changed->second : *stored.entry)));
+    }
     for (const std::string& line : unreadable_) TRY(put(line));
     return {};
   };
   const Result<> written = file_ ? file_->Rewrite(write) : Result<>();
   if (!written) {
     if (!written.error().Is<file::NotDurable>()) return written.error();
-    log::Warn("journal: a change may not outlast a power failure", {{"id", item.entry->id}, {"err", written.error()}});
+    log::Warn("journal: a change may not outlast a power failure",
+              {{"id", changes.begin()->second->id}, {"err", written.error()}});
   }
   const std::unique_lock lock(mutex_);
-  return (items_[static_cast<size_t>(&old - items_.data())] = std::move(item)).entry;
+  for (const auto& [old, entry] : changes) items_[static_cast<size_t>(old - items_.data())] = Item(entry);
+  return {};
 }
 
 const Journal::Item* Journal::Find(std::string_view id) const {

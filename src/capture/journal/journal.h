@@ -42,8 +42,8 @@ class Journal final : public capability::Target,
   static Result<std::unique_ptr<Journal>> Open(const file::FolderLock& folder, std::string name, Now now = SystemNow);
 
   // Records the action, with what the context's core::Request tells about it, and gives the entry's id. A key is taken
-  // for good, also when its entry is deleted. A "todo.complete" completes the entry that it means instead, and fails
-  // when there is none.
+  // for good, also when its entry is deleted. A "todo.complete" or "list.remove" completes the entry that it means
+  // instead, and fails when there is none. A "list.clear" completes all that stands on the list.
   Result<std::string> Execute(const Context& ctx, std::string_view key, const core::Action& action) override;
 
   // The same for an action that its real target could not carry out.
@@ -68,7 +68,7 @@ class Journal final : public capability::Target,
   // The same for appointments, by their time.
   Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
 
-  // Hides the entry that was made, or opens the to-do that was completed.
+  // Hides the entry that was made, or opens what was completed.
   Result<> Undo(const Context& ctx, const core::Action& done) override;
 
   // The entries of a capability that are not deleted, newest first; those of all for an empty one.
@@ -99,10 +99,15 @@ class Journal final : public capability::Target,
     std::string line;  // by which it is read out
   };
 
+  using Changes = std::map<const Item*, EntryPtr>;  // what comes in place of each
+
   Result<std::string> Record(const Context& ctx, std::string_view key, const core::Action& action, std::string failed);
-  Result<std::string> Complete(std::string_view key, std::string_view title);
+  Result<std::string> Complete(std::string_view key, const core::Action& action);
+  Result<std::string> Clear(std::string_view key, const core::Action& action);
+  Result<> Reopen(std::string_view key);                   // what was cleared under it
   void Add(EntryPtr entry);                                // `saving_` is held
   Result<EntryPtr> Replace(const Item& old, Entry entry);  // `saving_` is held
+  Result<> Replace(const Changes& changes);                // `saving_` is held
   const Item* Find(std::string_view id) const;             // either lock is held
   void Announce() const;                                   // no lock is held
 

@@ -240,6 +240,29 @@ TEST_F(JournalTest, TakesBackWhatItWasGiven) {
   }
 }
 
+TEST_F(JournalTest, ListsLoseOneThingOrAll) {
+  const auto journal = Open();
+  const auto on = [&](const char* list) {
+    return journal->Query(ctx_, Action("query.list", {{"list", list}})).value();
+  };
+  for (const char* const title : {"Brot", "Milch", "Salz"}) {
+    ASSERT_TRUE(journal->Execute(ctx_, title, Action("list.add", {{"title", title}, {"list", "Einkaufsliste"}})));
+  }
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Action("list.add", {{"title", "Schrauben"}, {"list", "Baumarktliste"}})));
+  ASSERT_TRUE(journal->Execute(ctx_, "b", Action("todo.create", {{"title", "Schrauben kaufen"}})));
+
+  const core::Params bread = {{"title", "brot"}, {"list", "einkaufsliste"}};
+  EXPECT_EQ(journal->Execute(ctx_, "c", Action("list.remove", bread)).value(), "journal-1");
+  EXPECT_FALSE(journal->Execute(ctx_, "d", Action("list.remove", {{"title", "Schrauben"}, {"list", "Einkaufsliste"}})));
+  core::Action clear = Action("list.clear", {{"list", "Einkaufsliste"}});
+  clear.target_id = journal->Execute(ctx_, "e", clear).value();
+  EXPECT_THAT(on("Einkaufsliste"), IsEmpty());
+  EXPECT_THAT(on("Baumarktliste"), ElementsAre("Schrauben"));
+  ASSERT_TRUE(journal->Undo(ctx_, clear));
+  EXPECT_THAT(on("Einkaufsliste"), ElementsAre("Salz", "Milch")) << "bread was gone before";
+  EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), ElementsAre("Schrauben kaufen"));
+}
+
 TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {
   const auto journal = Open();
   ASSERT_TRUE(journal->Execute(ctx_, "a", Action("reminder.create")));

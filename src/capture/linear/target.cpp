@@ -20,7 +20,7 @@ using std::chrono::seconds;
 constexpr size_t kLongestTitle = 200;  // characters
 constexpr size_t kLongestWork = 80;    // characters in the title of an agent's work
 constexpr size_t kDate = std::string_view("2026-12-31").size();
-constexpr seconds kFindLimit(10);
+constexpr seconds kFindLimit(3);
 constexpr seconds kPolishLimit(20);
 
 std::string Cut(std::string_view text, size_t characters) {
@@ -111,8 +111,9 @@ Target::Target(std::shared_ptr<Client> client, std::unique_ptr<KeyLog> done, Tas
     : client_(std::move(client)), done_(std::move(done)), options_(std::move(options)), tasks_(tasks) {}
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  return done_->Once(ctx, key, [&] {
-    return action.capability == "todo.complete" ? Complete(ctx, key, action) : Create(ctx, key, action);
+  const Context limited = ctx.Within(options_.limit);
+  return done_->Once(limited, key, [&] {
+    return action.capability == "todo.complete" ? Complete(limited, key, action) : Create(limited, key, action);
   });
 }
 
@@ -175,7 +176,7 @@ void Target::Polish(const Context& ctx, std::string issue, Note note) {
 }
 
 Result<std::vector<std::string>> Target::Query(const Context& ctx, const core::Action& action) {
-  std::vector<OpenIssue> issues = TRY(client_->Open(ctx, UserOf(action.params.Text("person"))));
+  std::vector<OpenIssue> issues = TRY(client_->Open(ctx.Within(options_.limit), UserOf(action.params.Text("person"))));
   std::ranges::stable_sort(issues, {}, [](const OpenIssue& issue) { return std::pair(issue.due.empty(), issue.due); });
   std::vector<std::string> lines;
   for (const OpenIssue& issue : issues) lines.push_back(issue.title + "|" + issue.due);

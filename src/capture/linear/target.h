@@ -38,8 +38,9 @@ class Target final : public capability::Target, public capability::Querier {
   struct Options {
     std::map<std::string, std::string> users = {};  // of Linear, by the ids of people and names of agents
     Polisher polish = {};                           // none: issues stay as they were said
-    std::string polish_mode = {};  // "off", "description" for that alone, anything else for the title, too
-    Zone zone = Zone::Local();     // in which descriptions tell the time
+    std::string polish_mode = {};              // "off", "description" for that alone, anything else for the title, too
+    Zone zone = Zone::Local();                 // in which descriptions tell the time
+    Duration limit = std::chrono::seconds(7);  // of all that one action asks of the service: somebody waits for it
   };
 
   Target(std::shared_ptr<Client> client, std::unique_ptr<KeyLog> done, Tasks& tasks, Options options);

@@ -154,6 +154,12 @@ TEST_F(LinearTarget, FindsTheIssueOfACallerWhoGaveUp) {
   caller.Join();
 }
 
+TEST_F(LinearTarget, AllRequestsOfAnActionShareOneLimit) {
+  Start({.limit = 300ms});
+  for (const char* const request : {"teams(", "issueCreate"}) service.line.Fail(request, {.wait = 200ms});
+  EXPECT_TRUE(target->Execute(patience, kKey, ToDo({{"title", "Milk"}})).error().Is<DeadlinePassed>());
+}
+
 TEST_F(LinearTarget, CompletesWhatTheTitleMeans) {
   const std::vector<std::string> titles = {"Milk", "Milk for Ada", "Call Ada", "Pay rent ", "Pay rent"};
   for (size_t i = 0; i < titles.size(); ++i) {

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/http/server.h"
+#include "base/http/service_for_tests.h"
 #include "base/log.h"
 #include "base/queue.h"
 #include "base/text.h"
@@ -117,6 +118,22 @@ TEST_F(MapPushTest, AFailedPushLeavesTheLink) {
   server_.reset();
   EXPECT_EQ(Pushed({.url = address_ + "/200"}), kLink) << "nobody there";
   EXPECT_EQ(Pushed({.url = "no address"}), kLink);
+}
+
+TEST(Push, TriesAgainButDoesNotFloodThePhone) {
+  const struct {
+    http::Fault fault;
+    long arrived;
+  } cases[] = {{http::Refusal(503), 5}, {http::Refusal(400), 1}, {http::kMute, 3}};
+  for (const auto& [fault, arrived] : cases) {
+    http::TestService topic([](const http::Request&) { return http::Response(); });
+    for (int i = 0; i < 10; ++i) topic.Fail("Tea", fault);
+    const Push push({.url = topic.url(), .attempts = 5, .pause = [](const Context&, Duration) { return Result<>(); }});
+    const Result<> sent = push.Send(Context().Within(20s), {.text = "Tea"});
+    ASSERT_FALSE(sent);
+    EXPECT_EQ(topic.Count(), arrived);
+    EXPECT_EQ(capability::IsFinal(sent.error()), arrived < 5) << "whoever sends it must not begin anew";
+  }
 }
 
 }  // namespace

@@ -113,6 +113,8 @@ std::vector<fastpath::Template> DeviceTemplates() {
                "(ist|sind) [noch] <where> [noch] [<devdet>] {target} {state=(an|aus|eingeschaltet|ausgeschaltet)}",
                "{state=(brennt|leuchtet)} [noch] [<devdet>] {target} [<where>]",
                "{state=(brennt|leuchtet)} [noch] <where> [noch] [<devdet>] {target}",
+               "{which=(welche|welches)} {target1} (sind|ist|brennen|brennt) [noch] [<where>] [noch] "
+               "{state=(an|eingeschaltet)}",
                "wie {property=(warm|kalt|feucht)} ist es [<where>]",
                "wie viel {property=grad} (sind es|hat es|ist es|haben wir) [<where>]",
                "(welche|was für eine) {property=temperatur} (hat es|ist es|ist|herrscht|haben wir) [<where>]",

@@ -57,6 +57,8 @@ TEST(GermanFastPath, Questions) {
             "Was steht morgen an?", "Hab ich morgen Termine?", "Hab ich morgen schon was vor?",
             "Was steht morgen in meinem Kalender?", "Was sind meine Termine für morgen?", "Was habe ich für morgen?"}},
           {"query.calendar | time nächste Woche", {"Was hab ich nächste Woche?"}},
+          {"query.calendar | time am Wochenende",
+           {"Was haben wir am Wochenende vor?", "Haben wir am Wochenende schon was vor?"}},
           {"query.calendar | time am Montag", {"Was habe ich am Montag noch vor?"}},
           {"query.calendar", {"Was habe ich vor?", "Was habe ich noch vor?"}},
           {"query.free_time | time am Freitag um 10", {"Bin ich am Freitag um 10 noch frei?"}},
@@ -100,6 +102,8 @@ TEST(GermanFastPath, ListsAndEvents) {
            {"Verschieb den Termin mit Anna auf Freitag um 10"}},
           {"event.move | event Meeting | time 10 Uhr", {"Verschieb das Meeting auf 10 Uhr"}},
           {"event.move | event Zahnarzt | time morgen", {"Verschieb den Zahnarzt auf morgen"}},
+          {"event.move | event Grillen | time um eine Stunde", {"Verschieb das Grillen um eine Stunde"}},
+          {"event.move | event Meeting | time um zwei Tage", {"Verschieb das Meeting um zwei Tage"}},
 
           {"G03", {"Verschieb das Meeting auf Freitag und sag Anna Bescheid"}},
           {"G12",

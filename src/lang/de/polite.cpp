@@ -44,6 +44,14 @@ std::string Infinitives() {
   return text::Join(all, "|");
 }
 
+// "Mach das Licht aus" of "das Licht ausmachen".
+std::string Order(std::string_view what, std::string_view infinitive) {
+  const auto* const verb =
+      std::ranges::find(kVerbs, text::Lower(infinitive), [](const auto& each) { return each.infinitive; });
+  if (verb == std::end(kVerbs)) return "";
+  return std::string(text::Trim(Format("{} {} {}", verb->verb, what, verb->particle)));
+}
+
 }  // namespace
 
 std::string PlainCommand(std::string_view text) {
@@ -54,13 +62,17 @@ std::string PlainCommand(std::string_view text) {
   static const Expression kDenied(R"((?i)\b(?:nicht|keine?n?|nie)\b)");
   const std::optional<Match> match = kPolite.Find(text);
   if (!match || kDenied.In((*match)["what"])) return "";
-  const std::string infinitive = text::Lower((*match)["verb"]);
-  const auto* const verb = std::ranges::find(kVerbs, infinitive, [](const auto& each) { return each.infinitive; });
-  if (verb == std::end(kVerbs)) return "";
   std::string_view rest = (*match)["rest"];
   if (!text::Trim(rest).starts_with(':')) rest = rest.substr(0, rest.find_last_not_of("? ") + 1);
-  const std::string command = text::Capitalized(Format("{} {} {}", verb->verb, (*match)["what"], verb->particle));
-  return Format("{}{}", text::Trim(command), rest);
+
+  static const Expression kBefore("(?i)^(?P<what>.+?)\\s+(?P<verb>" + Infinitives() + ")\\s+und\\s+");
+  std::string_view what = (*match)["what"];
+  std::string orders;
+  while (const std::optional<Match> before = kBefore.Find(what)) {
+    orders += Order((*before)["what"], (*before)["verb"]) + " und ";
+    what.remove_prefix((*before)[0].size());
+  }
+  return Format("{}{}", text::Capitalized(orders + Order(what, (*match)["verb"])), rest);
 }
 
 }  // namespace kesp::lang::de

@@ -14,6 +14,7 @@ std::unique_ptr<const requests::Language> Requests(std::span<const std::string> 
 
 // The parts, a source file each.
 requests::Phrases ShareWords(requests::Filter& filter);
+requests::ListWords ListWords(requests::Filter& filter);
 requests::CoderWords CoderWords(requests::Filter& filter, std::span<const std::string> names);
 requests::MessageWords MessageWords(requests::Filter& filter);
 requests::ViaWords ViaWords(requests::Filter& filter);

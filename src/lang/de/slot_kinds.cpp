@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/contains.h"
 #include "fastpath/checks.h"
 #include "lang/de/fast_path_parts.h"
 #include "lang/de/words.h"
@@ -77,6 +78,12 @@ bool IsEventReference(Tokens run) {
   return names > 0;
 }
 
+// "um eine Stunde"
+bool IsLater(Tokens run) {
+  constexpr std::string_view kUnits[] = {"minute", "minuten", "stunde", "stunden", "tag", "tage", "woche", "wochen"};
+  return run.size() > 1 && run.front().norm == "um" && Contains(kUnits, run.back().norm);
+}
+
 }  // namespace
 
 std::vector<fastpath::SlotKind> SlotKinds() {
@@ -99,6 +106,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "_chat", .max = 4, .check = IsChat},
       {.name = "_numbered", .max = 4, .check = IsNumberedChat},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = BeginsWithWord},
+      {.name = "_later", .max = 5, .check = IsLater},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},
       {.name = "_", .punctuation = true, .check = IsText},

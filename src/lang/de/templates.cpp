@@ -193,6 +193,9 @@ std::vector<fastpath::Template> QueryTemplates() {
                "welche termine (hab|habe) ich {time}",
                "welche termine stehen {time} an",
                "was sind meine (kalendereinträge|termine|einträge) [für] {time}",
+               "was haben wir {time} (vor|geplant|im kalender)",
+               "welche termine haben wir {time}",
+               "haben wir {time} [(noch|schon)] (termine|was vor|etwas vor)",
                "was steht [{time}] (im|in meinem) kalender [an]",
                "lies [mir] [<please>] (die|meine) termine [(für|von)] [{time}] vor",
                "was steht [{time}] an",
@@ -235,6 +238,9 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
                "(sag|sage) (den|das|die|meinen|mein|unseren|unser) {event={_eventref}} ab",
                "(den|das|die|mein|meinen) {event} absagen",
            }},
+      {.id = "event.move.by",
+       .patterns = {"(verschieb|verschiebe|verleg|verlege) (den|das|die|mein|meinen|unser|unseren) {event={_eventref}} "
+                    "{time={_later}}"}},
       {.id = "event.move",
        .patterns =
            {
@@ -410,7 +416,8 @@ std::vector<fastpath::Template> TaskTemplates() {
            }},
       {.id = "todo.for.modal", .patterns = {"{person1} (soll|muss) {tt}"}, .objection = NoTask},
       {.id = "reminder.self",
-       .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}", "[(neue|eine)] erinnerung : {rt}"}},
+       .patterns = {"(erinner|erinnere) {person=mich} [,] {rt}", "(erinner|erinnere) uns [,] {rt}",
+                    "[(neue|eine)] erinnerung : {rt}"}},
       {.id = "reminder.other", .patterns = {"(erinner|erinnere) {person1} {rt}"}},
       {.id = "todo.self",
        .patterns =
@@ -436,6 +443,8 @@ std::vector<fastpath::Template> TaskTemplates() {
            {
                "(erinner|erinnere) [mal] [<please>] {person=mich} [mal] [<please>]",
                "[(eine)] neue erinnerung",
+               "(stell|stelle|setz|setze|mach|mache|erstell|erstelle) [<self>] (eine|ne) [neue] erinnerung "
+               "[(für|auf|um) {time}]",
            }},
   };
 }

@@ -211,6 +211,8 @@ const Expression kMoveReminder(R"(^(?:verschiebe?|verlege?|ändere?|lege?|setze?
 const Expression kNoReminder(
     R"(^(?:erinnere? mich|(?:du )?(?:musst|brauchst|sollst)(?: du)? mich) (?:doch )?nicht mehr )"
     R"((?P<about>(?:an|daran) .+?)(?: zu erinnern| erinnern)?$)");
+const Expression kNoAlarm(R"(^(?:(?P<time>.+?) )?(?:brauche? ich )?(?:keinen wecker|den wecker nicht)(?: mehr)?)"
+                          R"((?: (?:für )?(?P<time>.+))?$)");
 constexpr std::string_view kAboutLeads[] = {"an", "ans", "wegen", "für", "fürs", "zum", "zur", "von", "vom", "mit"};
 
 const time::ClockSpeech kSpeech = {
@@ -244,6 +246,7 @@ const time::ClockSpeech kSpeech = {
     .cancel_reminder = kCancelReminder,
     .move_reminder = kMoveReminder,
     .no_reminder = kNoReminder,
+    .no_alarm = kNoAlarm,
     .about_leads = kAboutLeads,
     .duration = SpokenDuration,
     .parse_time = ParseTime,

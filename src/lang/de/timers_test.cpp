@@ -79,13 +79,17 @@ TEST(ClockCommand, CancelsWhatIsMeant) {
        {"Stopp den Timer einmal", "Stopp den Timer mal", "brich den Timer ab"}},
       {"clock.cancel | all true | kind timer | mode delete", {"Lösche alle Timer", "lösch beide Timer"}},
       {"clock.cancel | kind timer | mode delete | name Pizza", {"Lösch den Timer Pizza", "lösche den Pizzatimer"}},
-      {"clock.cancel | kind alarm | mode delete | time morgen", {"lösche den Wecker für morgen"}},
+      {"clock.cancel | kind alarm | mode delete | time morgen",
+       {"lösche den Wecker für morgen", "Morgen brauche ich keinen Wecker", "Ich brauche morgen keinen Wecker",
+        "Keinen Wecker morgen", "Ich brauche den Wecker nicht mehr für morgen"}},
+      {"clock.cancel | kind alarm | mode delete | time samstag", {"Lösch den Samstagswecker"}},
       {"clock.cancel | kind alarm | mode stop | time um 7 uhr", {"stopp den Wecker um 7 Uhr"}},
       {"clock.cancel | kind alarm | mode delete | time um 7", {"lösch den Wecker um 7"}},
       {"clock.cancel | kind alarm | mode delete | time von heute", {"lösch den Wecker von heute"}},
       {"-",
-       {"Mach den Wecker nicht aus", "stopp den Timer nicht, bitte", "mach den Wecker", "mach den Wecker leiser",
-        "beende den Timer gleich", "stopp den Timer an", "Beende alle Timer hier"}},
+       {"Anna braucht keinen Wecker", "Stell keinen Wecker", "Mach den Wecker nicht aus",
+        "stopp den Timer nicht, bitte", "mach den Wecker", "mach den Wecker leiser", "beende den Timer gleich",
+        "stopp den Timer an", "Beende alle Timer hier"}},
   });
 }
 

@@ -37,6 +37,13 @@ const speech::WordMap& WordLists() {
                                "tschüss bis zum nächsten mal", "abonniert den kanal", "das war's für heute"}},
       {"fragment:conjunction", {"und", "oder", "aber"}},
 
+      // What is said back, and who is asked for.
+      {"greeting:back", {"guten morgen", "guten tag", "guten abend", "gute nacht", "schlaf gut", "hallo", "moin",
+                         "servus", "grüß gott", "tschüss", "bis später", "bis morgen"}},
+      {"question:self", {"wer bist du", "was bist du", "wie heißt du", "wer bist du eigentlich",
+                         "wie heißt du eigentlich"}},
+      {"self:answer", {"Ich bin kesp. Frag mich, was ich kann."}},
+
       // How a sentence begins tells what it is. A question mark does so too: a verb with which people rather begin a
       // note ("War heute beim Arzt") is left to it.
       {"greeting", {"hey", "hi", "hallo", "moin", "servus", "na", "ok", "okay", "kesp", "danke", "also", "ja", "äh",

@@ -73,6 +73,7 @@ Patterns Switching(const std::string& state) {
   return Joined(Orders("<swverb>", "[<where>] [back] " + state + " [{again=again}] [<please>]"),
                 Orders("<swverb>", "[back] " + state + " [<where>]"),
                 Patterns{
+                    "<swverb> " + state + " {target=all [the] (lights|lamps)}",
                     "<swverb> " + state + " [<devdet>] {target} [<where>]",
                     "<swverb> " + state + " [<devdet>] {target=<devalias>} [<where>]",
                 });
@@ -110,6 +111,7 @@ std::vector<fastpath::Template> DeviceTemplates() {
                "how {property=(warm|hot|cold|humid)} is it [<where>]",
                "(what's|what is) the {property=(temperature|humidity)} [<where>]",
                "how many {property=degrees} is it [<where>]",
+               "{which=which} {target1} (are|is) [still] {state=on} [<where>]",
                "{which=which} {target={opening}} (are|is) [still] [<where>] {state=<openst>} [<where>]",
                "{which=are} [there] [any] [still] {target={opening}} [still] [<where>] {state=<openst>} "
                "[<where>]",

@@ -19,6 +19,17 @@ const fastpath::Matcher& Matcher() {
 std::string Understood(std::string_view sentence) { return Told(Matcher().Match(sentence, "", kWednesday)); }
 std::string UnderstoodInList(std::string_view sentence) { return Told(Matcher().Match(sentence, "list", kWednesday)); }
 
+TEST(EnglishFastPath, MovesAndPlansWhatHasAnyName) {
+  core::Expect(Understood,
+               {
+                   {"event.move | event barbecue | time by an hour", {"Move the barbecue back by an hour"}},
+                   {"event.create | time Friday at 3 | title haircut", {"Schedule a haircut for Friday at 3"}},
+                   {"query.calendar | time this weekend", {"What are we doing this weekend?"}},
+                   {"reminder.create | time 6 pm", {"Set a reminder for 6 pm"}},
+                   {"G12", {"Schedule a message to Anna for 6 pm", "Set a reminder for the dentist"}},
+               });
+}
+
 TEST(EnglishFastPath, System) {
   core::Expect(Understood, {
                                {"system.stop", {"Stop!", "OK, stop it", "Be quiet", "Stop talking please"}},

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/contains.h"
 #include "fastpath/checks.h"
 #include "lang/en/fast_path_parts.h"
 #include "lang/en/words.h"
@@ -53,6 +54,12 @@ bool IsChat(Tokens run) { return IsGroup(run) || fastpath::IsChatName(run, kNotN
 
 bool IsNumberedChat(Tokens run) { return fastpath::IsNumberedChat(run, kNotName); }
 
+// "by an hour"
+bool IsLater(Tokens run) {
+  constexpr std::string_view kUnits[] = {"minute", "minutes", "hour", "hours", "day", "days", "week", "weeks"};
+  return run.size() > 1 && run.front().norm == "by" && Contains(kUnits, run.back().norm);
+}
+
 }  // namespace
 
 std::vector<fastpath::SlotKind> SlotKinds() {
@@ -76,6 +83,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "_chat", .max = 4, .check = IsChat},
       {.name = "_numbered", .max = 4, .check = IsNumberedChat},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = IsTime},
+      {.name = "_later", .max = 5, .check = IsLater},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},
       {.name = "_", .punctuation = true, .check = IsText},

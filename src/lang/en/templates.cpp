@@ -20,6 +20,8 @@ std::optional<fastpath::Refusal> UnclearEvent(const fastpath::Taken& taken) {
     return (a.norm == "my" && b.norm == "calendar") || (a.norm == "todo" && b.norm == "list");
   };
   const fastpath::Tokens title = taken.Find("tt")->run;
+  constexpr size_t kAnyTitle = 4;  // the pattern that needs no word for an event
+  if (taken.pattern == kAnyTitle && title.AnyIs(kNoEvent)) return fastpath::Refusal{"G12", "may be no event"};
   if (std::ranges::adjacent_find(title, in_calendar) == title.end()) return fastpath::NoNewEvent(taken);
   return fastpath::Refusal{"G12", "the calendar is no part of the title"};
 }
@@ -143,6 +145,8 @@ std::vector<fastpath::Template> QueryTemplates() {
        .patterns =
            {
                "what do i have {time}",
+               "what are we doing {time}",
+               "do we have [any] (anything|plans|meetings|appointments) {time}",
                "what are my (appointments|meetings|events|calendar entries) [for] {time}",
                "(what is|what's) on my <cal> {time}",
                "(what is|what's) on [(my|the) agenda] {time}",
@@ -173,6 +177,8 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
        .patterns = {"(add|put) [(also|please|just|quickly)] ({item}|{items}) [(also|please|too|as well)] (to|on) "
                     "(the|my|our) {list} [(too|as well)]"}},
       {.id = "event.cancel", .patterns = {"(cancel|call off) (the|my|our) {event}"}},
+      {.id = "event.move.by",
+       .patterns = {"(move|push|shift|postpone) (the|my|our) {event={_eventref}} [back] {time={_later}}"}},
       {.id = "event.move",
        .patterns =
            {
@@ -321,8 +327,8 @@ std::vector<fastpath::Template> TaskTemplates() {
        .objection = UnclearTask},
       {.id = "todo.for.modal", .patterns = {"{person1} (should|needs to|has to|must) {tt}"}},
       {.id = "reminder.self",
-       .patterns = {"remind {person=me} [,] {rt}", "(set|add|create) a [new] reminder (to|:|,) {rt}",
-                    "[(a|new)] reminder : {rt}"}},
+       .patterns = {"remind {person=me} [,] {rt}", "remind us [,] {rt}",
+                    "(set|add|create) a [new] reminder (to|:|,) {rt}", "[(a|new)] reminder : {rt}"}},
       {.id = "reminder.other", .patterns = {"remind {person1} {rt}"}},
       {.id = "todo.self",
        .patterns =
@@ -342,7 +348,9 @@ std::vector<fastpath::Template> TaskTemplates() {
            },
        .objection = TaskOfList},
       {.id = "todo.open", .patterns = {"<todoverb> [<self>] [<art>] [new] <todo> [for {person1}]", "a new <todo>"}},
-      {.id = "reminder.open", .patterns = {"remind {person=me} [<please>]", "(set|add|create|new) [(a|new)] reminder"}},
+      {.id = "reminder.open",
+       .patterns = {"remind {person=me} [<please>]", "(set|add|create|new) [(a|new)] reminder",
+                    "(set|add|create) a [new] reminder (for|at) {time}"}},
   };
 }
 
@@ -381,6 +389,7 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "[(a|new)] (<eventany>) : {tt}",
                "(put|add) {tt} (on|to|in) (my|the) <cal> [[(for|on)] {time}]",
                "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
+               "schedule (a|an) {tt}",
            },
        .objection = UnclearEvent},
       // Without a verb, so that whatever begins like something else comes first.

@@ -110,7 +110,7 @@ const Expression kQuestions[] = {
 const Expression kCancel(
     R"(^(?:(?:(?P<delete>cancel|delete|remove|clear|disable)|)"
     R"((?P<stop>stop|turn off|switch off|shut off|kill|end|dismiss)|(?P<split>turn|switch|shut)) )?)"
-    R"((?:(?:the|my|that|(?P<all>(?:all|both)(?: of)?(?: the| my)?|every|each)) )?#)"
+    R"((?:(?:the|my|that|(?P<all>(?:all|both)(?: of)?(?: the| my)?|every|each)) )?(?:(?P<time>[\pL\d:]+(?: [\pL\d:]+)?) )?#)"
     R"((?: (?:for|on) (?P<time>.+?)| (?P<time>at .+?))?)"
     R"((?: (?:(?P<delete>cancel|delete)|(?P<particle>off)|(?P<stop>stop)))?$)");
 
@@ -148,6 +148,8 @@ const Expression kMoveReminder(R"(^(?:move|change|reschedule|push|shift|postpone
                                R"( (?:(?:to|until|till) (?P<value>.+)|(?P<value>by .+))$)");
 const Expression kNoReminder(R"(^(?:stop reminding me (?P<about>(?:to|about|of) .+)|)"
                              R"((?:don't|do not) remind me (?P<about>(?:to|about|of) .+) any ?more)$)");
+const Expression kNoAlarm(R"(^(?:(?P<time>.+?),? )?(?:(?:i (?:don't|dont|do not) need|no) (?:an |the |my |any )?alarm))"
+                          R"((?: any ?more)?(?: (?:for )?(?P<time>.+))?$)");
 constexpr std::string_view kAboutLeads[] = {"to", "about", "for", "of", "on", "at", "from"};
 
 const time::ClockSpeech kSpeech = {
@@ -181,6 +183,7 @@ const time::ClockSpeech kSpeech = {
     .cancel_reminder = kCancelReminder,
     .move_reminder = kMoveReminder,
     .no_reminder = kNoReminder,
+    .no_alarm = kNoAlarm,
     .about_leads = kAboutLeads,
     .duration = SpokenDuration,
     .parse_time = ParseTime,

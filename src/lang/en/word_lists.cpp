@@ -32,6 +32,12 @@ const speech::WordMap& WordLists() {
                                "subtitles by …", "transcribed by …", "you", "bye", "amara org"}},
       {"fragment:conjunction", {"and", "or", "but"}},
 
+      // What is said back, and who is asked for.
+      {"greeting:back", {"good morning", "good afternoon", "good evening", "good night", "hello", "hi", "goodbye",
+                         "bye", "see you later", "see you"}},
+      {"question:self", {"who are you", "what are you", "what's your name", "what is your name"}},
+      {"self:answer", {"I'm kesp. Ask me what I can do."}},
+
       // How a sentence begins tells what it is.
       {"greeting", {"hey", "hi", "hello", "ok", "okay", "kesp", "thanks", "so", "yes", "well", "um", "uh",
                     "good morning", "good afternoon", "good evening"}},

@@ -6,6 +6,7 @@ std::unique_ptr<const Language> Collect(const Writers& writers, std::span<const 
   auto language = std::make_unique<Language>();
   Filter& filter = language->filter;
   language->share = writers.share(filter);
+  language->lists = writers.lists(filter);
   language->coder = writers.coder(filter, coder_names);
   language->messages = writers.messages(filter);
   language->via = writers.via(filter);

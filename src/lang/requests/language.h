@@ -7,6 +7,7 @@
 
 #include "lang/requests/coder.h"
 #include "lang/requests/expressions.h"
+#include "lang/requests/lists.h"
 #include "lang/requests/mail.h"
 #include "lang/requests/messages.h"
 #include "lang/requests/news.h"
@@ -20,6 +21,7 @@ namespace kesp::lang::requests {
 struct Language {
   Filter filter;  // of all the others but the mail
   Phrases share;  // ShareRequest
+  ListWords lists;
   CoderWords coder;
   MessageWords messages;
   ViaWords via;
@@ -33,6 +35,7 @@ struct Language {
 // Where a language writes these words down.
 struct Writers {
   Phrases (*share)(Filter& filter);
+  ListWords (*lists)(Filter& filter);
   CoderWords (*coder)(Filter& filter, std::span<const std::string> names);
   MessageWords (*messages)(Filter& filter);
   ViaWords (*via)(Filter& filter);

@@ -258,6 +258,7 @@ class Device final : Grammar {
     const int64_t total = params_.Int("total");
     const int64_t unreachable = params_.Int("unavailable");
     if (unreachable == total) return Unreachable();
+    if (params_.Has("which_on")) return WhichAreOn(on, total);
     const bool asks_for_off = params_.Text("expect") == "off";
     const bool is_yes = asks_for_off ? on == 0 : params_.Flag("all") ? on == total : on > 0;
     const std::string answer = is_yes ? Say("Ja", "Yes") : Say("Nein", "No");
@@ -274,6 +275,20 @@ class Device final : Grammar {
     return said + (unreachable == 1
                        ? Say(" {} ist gerade nicht erreichbar.", " One is not reachable right now.", one)
                        : Say(" {} sind gerade nicht erreichbar.", " {} are not reachable right now.", unreachable));
+  }
+
+  // "Welche Lampen sind an?"
+  std::string WhichAreOn(int64_t on, int64_t total) const {
+    constexpr size_t kMost = 6;  // that are told one by one
+    std::vector<std::string> names;
+    for (const std::string& id : params_.Texts("which_on")) {
+      const std::string& name = params_.values()["labels"][id].TextOrEmpty();
+      if (!name.empty()) names.push_back(name);
+    }
+    if (on == 0) return Say("Alle sind aus.", "They're all off.");
+    if (names.empty() || names.size() > kMost) return Say("{} von {} sind an.", "{} of {} are on.", on, total);
+    return names.size() == 1 ? Say("{} ist an.", "{} is on.", names.front())
+                             : Say("{} sind an.", "{} are on.", And(names));
   }
 
   bool Is(std::string_view capability) const { return action_.capability == capability; }

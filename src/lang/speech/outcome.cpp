@@ -13,6 +13,8 @@ constexpr Phrase kDone[] = {
     {"feedback", "Danke, hab ich mir notiert.", "Thanks, I've noted that."},
     {"idea.create", "Idee notiert.", "Idea saved."},
     {"list.add", "Steht drauf.", "Added."},
+    {"list.clear", "Die Liste ist leer.", "The list is empty."},
+    {"list.remove", "Gestrichen.", "Taken off."},
     {"note.create", "Notiz gespeichert.", "Note saved."},
     {"system.help", "Ich kann dir Termine, To-dos und Erinnerungen sagen, Geräte schalten oder etwas notieren.",
      "I can tell you your calendar, to-dos and reminders, switch devices or take a note."},
@@ -41,6 +43,10 @@ class Outcome final : Grammar {
 
   // The question before a message is sent.
   Sentence Confirmed() const {
+    if (Is("list.clear")) {
+      return Say("Soll ich wirklich alles von der {} streichen?", "Should I really take everything off the {}?",
+                 params_.Text("list"));
+    }
     if (!Is("message.send")) return ConfirmedByTitle();
     const std::string message = params_.Text("text");
     if (person_.empty() || message.empty()) return std::nullopt;
@@ -225,6 +231,9 @@ class Outcome final : Grammar {
     if (const std::string title = ShortTitle(params_.Text("title"));
         Is("todo.complete") && params_.Text("failure") == "not_found" && !title.empty()) {
       return Say("„{}“ finde ich nicht unter den offenen To-dos.", "I can't find \"{}\" among the open to-dos.", title);
+    }
+    if (Is("list.remove") && params_.Text("failure") == "not_found") {
+      return Say("„{}“ steht auf keiner Liste.", "\"{}\" isn't on a list.", ShortTitle(params_.Text("title")));
     }
     return action_.retry ? Say("Das hat nicht geklappt. Ich hab's gespeichert und versuche es nochmal.",
                                "That didn't work. I saved it and will try again.")

@@ -17,12 +17,13 @@ using Keys = std::set<std::string_view>;
 
 // clang-format off
 inline const Keys kSpokenLists = {"agent:none", "agent:offer", "cannot:answer", "cannot:answer_now", "cannot:offer",
-                                  "courtesy:reply", "provider:auth", "provider:credit", "provider:rate_limited"};
+                                  "courtesy:reply", "provider:auth", "provider:credit", "provider:rate_limited",
+                                  "self:answer"};
 
 inline const Keys kSearchedLists = {
     "calendar:generic", "capture:idea.create", "capture:note.create", "capture:todo.create", "command", "courtesy",
-    "courtesy:lead", "fragment:conjunction", "greeting", "noise:filler", "noise:hallucination", "noise:sound", "number",
-    "question", "question:opener", "question:polite", "request", "title:lead", "verb_first",
+    "courtesy:lead", "fragment:conjunction", "greeting", "greeting:back", "noise:filler", "noise:hallucination", "noise:sound", "number",
+    "question", "question:opener", "question:polite", "question:self", "request", "title:lead", "verb_first",
     "verb_first:note", "verb_first:subject",
 
     "feature:agreement", "feature:attachment", "feature:cancellation", "feature:commitment", "feature:complaint",

@@ -177,7 +177,10 @@ std::optional<Intent> Cancel(ClockPhrase phrase, const ClockSpeech& speech) {
   const bool deletes = command->Has("delete");
   if (command->Has("split") && !command->Has("particle")) return {};
   if (!deletes && !command->Has("stop") && !command->Has("particle")) return {};
-  const std::string_view time = (*command)["time"];
+  std::string time((*command)["time"]);
+  if (time.empty() && !phrase.name.empty() && IsTime(text::Lower(phrase.name), speech)) {
+    time = text::Lower(std::exchange(phrase.name, ""));  // "den Samstagswecker"
+  }
   if (!time.empty() && !IsTime(time, speech)) return {};
   return Command("clock.cancel", {{"kind", phrase.kind},
                                   {"name", phrase.name},
@@ -355,6 +358,11 @@ std::optional<Intent> ClockCommand(std::string_view text, const ClockSpeech& spe
   const std::vector<std::string_view> words = text::Words(normalized);
   if (words.empty() || words.size() > speech.max_words) return {};
   if (const auto match = speech.no_reminder.Find(normalized)) return ReminderCommand("clock.cancel", *match, speech);
+  if (const auto match = speech.no_alarm.Find(normalized)) {
+    const std::string_view time = (*match)["time"];
+    if (!time.empty() && !IsTime(time, speech)) return {};
+    return Command("clock.cancel", {{"kind", kAlarm}, {"time", time}, {"mode", "delete"}});
+  }
   if (std::ranges::any_of(words, [&](auto word) { return Contains(speech.negations, WithoutFinalComma(word)); }))
     return {};
   if (auto intent = ReadCorrected(normalized, speech)) return intent;

@@ -69,6 +69,7 @@ struct ClockSpeech {
   const Expression& cancel_reminder;  // name; all; about
   const Expression& move_reminder;    // name; about; value
   const Expression& no_reminder;      // about
+  const Expression& no_alarm;         // time; with the word for an alarm, as it is said
   std::span<const std::string_view> about_leads;
 
   std::optional<Duration> (*duration)(std::string_view text);

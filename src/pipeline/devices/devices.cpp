@@ -110,7 +110,7 @@ Reply AskBack(Command command, const core::DeviceValue& found) {
   if (!command.interactive() && slot == "area" && found.candidates.empty()) {
     return Refuse(std::move(command), core::status::kRejected, "no_room", "home: no room");
   }
-  return Ask(command, {.slot = slot, .choices = found.candidates});
+  return Ask(command, {.slot = slot, .choices = found.candidates, .takes_all = found.candidates.size() > 1});
 }
 
 // Without a label of its own, "switch.coffee_machine" is called "coffee machine".
@@ -226,6 +226,14 @@ std::optional<Reply> Devices::Handle(Command command) const {
     command.action.certainty = core::certainty::kNotUnderstood;
     return Refuse(std::move(command), core::status::kError, found.error, "home: " + found.error);
   }
+  if (!found.candidates.empty() && !command.Said("all").empty()) {  // "Meinst du … oder …?" – "Beide"
+    std::vector<std::string> values;
+    for (const core::Choice& choice : found.candidates) values.push_back(choice.value);
+    core::Intent both = command.intent;
+    both.spans.erase("all");
+    both.spans[found.candidate_slot] = text::Join(values, " ");
+    return road_.Handle(road_.Begin(command.ctx, std::move(both), command.place));
+  }
   command.missing = found.missing;
   core::Decision decision = road_.Decide(command);
   if (decision.verdict != core::Verdict::kReject && (!found.missing.empty() || !found.candidates.empty())) {
@@ -268,9 +276,12 @@ std::optional<Reply> Devices::TurnOffOthers(const Command& command, const Device
   if (command.action.capability != "device.off" || !is_main_light || outcome.already.size() != 1) return std::nullopt;
   core::Intent all = command.intent;
   all.spans["target"] = AllLights(words_);
+  if (command.Said("area").empty()) all.spans["area"] = params.Text("room_name");  // of "Küchenlicht aus", "Bad aus"
   Command others = road_.Begin(command.ctx, std::move(all), command.place);
   const core::DeviceValue found = Find(others, words_, *road_.parts().home);
-  if (!found.error.empty() || found.confirm || found.params.Int("count") < 2) return std::nullopt;
+  const std::vector<std::string> lights = found.params.Texts("entities");
+  const bool are_beside = lights.size() > 1 && Contains(lights, outcome.already.front());
+  if (!found.error.empty() || found.confirm || !are_beside) return std::nullopt;
   others.action.target_id = Format("{} others", command.Key());
   const Result<DeviceOutcome> off = home.ExecuteDevice(command.ctx, others.action.target_id, others.action);
   if (!off || off->changed.empty()) return std::nullopt;

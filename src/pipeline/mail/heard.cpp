@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <span>
 #include <utility>
 
 #include "base/contains.h"
@@ -139,6 +140,13 @@ bool IsChatLast(const Command& command, const Heard* heard) {
 const mail::Item* CurrentOf(const Heard& heard) {
   if (heard.current) return &heard.items[*heard.current];
   return heard.items.size() == 1 ? &heard.items.front() : nullptr;
+}
+
+bool IsOfSeveral(const Heard& heard) {
+  const auto told = std::span(heard.items).first(std::min(heard.spoken, heard.items.size()));
+  return CurrentOf(heard) == nullptr && std::ranges::any_of(told, [&](const mail::Item& item) {
+           return !text::EqualIgnoringCase(item.email, told.front().email);
+         });
 }
 
 bool IsAnother(const Parts& parts, const Command& command) {

@@ -47,6 +47,9 @@ std::shared_ptr<const Heard> After(const core::Card& card, std::shared_ptr<const
 // The mail that was told of alone, or as the current one of several; null for none.
 const mail::Item* CurrentOf(const Heard& heard);
 
+// Whether mails of several people were told of, and none of them alone: "ihr" can be any of them.
+bool IsOfSeveral(const Heard& heard);
+
 // The mail that was heard last when `person` is a pronoun for whoever wrote it, whom the directory does not know.
 std::optional<mail::Item> WrittenBy(const Parts& parts, const Command& command, const core::PersonValue& person);
 

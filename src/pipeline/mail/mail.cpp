@@ -112,7 +112,8 @@ std::optional<core::Intent> Mail::AsMail(const Command& message) const {
   if (heard == nullptr || IsChatLast(message, heard.get())) return std::nullopt;
   const Sender sender = is_named ? senders_.Known(message, message.Said("person")) : Sender();
   const bool is_pronoun = !is_named && !message.Said("person").empty();
-  if (is_pronoun && IsAnother(road_.parts(), message)) return std::nullopt;
+  const bool is_open = message.Said("ordinal").empty() && IsOfSeveral(*heard);
+  if (is_pronoun && (is_open || IsAnother(road_.parts(), message))) return std::nullopt;
   return heard->Find(message.Said("ordinal"), is_named ? &sender : nullptr) ? std::optional(intent) : std::nullopt;
 }
 

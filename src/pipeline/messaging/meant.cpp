@@ -75,7 +75,8 @@ PersonValue Meant::Person(std::string_view name) const {
       named.stage = person.stage;
       return named;
     }
-    const std::optional<MessageRef> last = LastHeard();
+    const bool is_another = IsMailLast(command_.session()) || (!recent.empty() && !recent.front().empty());
+    const std::optional<MessageRef> last = is_another ? std::nullopt : LastHeard();
     if (!last) return person;
     PersonValue writer = Sender(*last);
     writer.stage = person.stage;
@@ -184,6 +185,10 @@ MessageRef Meant::WithoutDoubt(MessageRef message) const {
                            });
   if (is_doubtful) message.endpoint = message.message = "";
   return message;
+}
+
+bool IsMailLast(const core::Session& session) {
+  return session.writer != nullptr && (session.messages == nullptr || session.writer->at > session.messages->at);
 }
 
 bool IsContact(std::string_view id) { return id.starts_with("contact:") || id.starts_with("group:"); }

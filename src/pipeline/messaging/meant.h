@@ -52,6 +52,9 @@ class Meant final {
   std::span<const core::MessageRef> listed_;  // holds them
 };
 
+// Whether mails were heard since the last chat messages: "Read the second one" means them, then.
+bool IsMailLast(const core::Session& session);
+
 // Whether only chats know whoever has this id.
 bool IsContact(std::string_view id);
 

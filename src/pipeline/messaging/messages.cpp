@@ -31,11 +31,6 @@ constexpr struct {
     {"message.summarize", Summarize},   {"message.unlink", AskToUnlink}, {kRead, ReadMessages},
 };
 
-// Whether mails were heard since the last chat messages: "Read the second one" means them, then.
-bool IsMailLast(const core::Session& session) {
-  return session.writer != nullptr && (session.messages == nullptr || session.writer->at > session.messages->at);
-}
-
 }  // namespace
 
 std::vector<std::string_view> Messages::Capabilities() const {

@@ -92,7 +92,8 @@ class Writer final {
     } else {
       core::PersonValue person;
       if (!name.empty()) person = meant.Person(name);
-      if (answers_ && (name.empty() || person.stage.starts_with("pronoun"))) heard_ = meant.LastHeard();
+      const bool is_pronoun = IsFound(person) && person.stage.starts_with("pronoun");
+      if (answers_ && (name.empty() || is_pronoun)) heard_ = meant.LastHeard();
       const bool is_another = heard_ && IsFound(person) && heard_->person != person.id;
       if (is_another) heard_ = meant.LastHeardFrom(person.id);  // somebody else was spoken of since
       if (answers_ && !heard_ && !IsFound(person) && person.candidates.empty()) heard_ = meant.LastHeardAs(name);

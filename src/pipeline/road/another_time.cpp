@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "capability/target.h"
 #include "pipeline/road/filling.h"
@@ -72,28 +73,59 @@ std::string Completed(const Command& reminder, const Time& before, const std::st
 // "Erinnere mich an die Wäsche" has no time yet, and is a to-do.
 bool AsksToRemind(const core::Card& card) {
   const std::string text = text::Lower(card.text);
-  return card.actions.front().capability == "todo.create" && (text.contains("erinner") || text.contains("remind"));
+  const bool is_todo = card.actions.size() == 1 && card.actions.front().capability == "todo.create";
+  return is_todo && (text.contains("erinner") || text.contains("remind"));
 }
 
-// The card of one thing that was done a moment ago; null for any other.
+// The card of what was done a moment ago; null without one.
 store::Cards::CardPtr JustDone(const Parts& parts, const Context& ctx) {
   const core::Request& request = *ctx.Get<core::Request>();
   const store::Cards::CardPtr last = parts.cards.Card(ctx.Get<core::Session>()->last_card);
-  if (last == nullptr || last->actions.size() != 1 || !last->trace || !last->trace->understood) return nullptr;
-  const bool is_recent = request.recorded_at - last->recorded_at <= parts.windows.dialog;
-  const bool is_own = is_recent && last->speaker == request.speaker;
-  const bool is_one = last->trace->understood->intents.size() == 1;
-  return is_own && is_one && last->actions.front().status == core::status::kDone ? last : nullptr;
+  if (last == nullptr || !last->trace || !last->trace->understood) return nullptr;
+  const bool is_own =
+      request.recorded_at - last->recorded_at <= parts.windows.dialog && last->speaker == request.speaker;
+  return is_own && last->actions.size() == last->trace->understood->intents.size() ? last : nullptr;
 }
 
-// A timer takes another length, an alarm another time.
+// A timer takes another length, an alarm or a reminder on the clock another time.
 std::optional<core::Intent> OnClock(const Command& before, const core::Action& done, const std::string& said) {
-  const bool is_timer = done.capability == "clock.timer";
-  if ((!is_timer && done.capability != "clock.alarm") || done.target_id.empty()) return std::nullopt;
+  const json::Array& items = done.params.values()["items"].ListOrEmpty();
+  if (items.size() != 1) return std::nullopt;
+  const json::Value& item = items.front();
+  const std::string& kind = item["kind"].TextOrEmpty();
+  const bool is_timer = kind == "timer";
   std::string value = is_timer ? LengthFrom(before, said, true) : TimeFrom(before, said, true);
   if (value.empty()) return std::nullopt;
-  return core::Intent{.capability = "clock.change",
-                      .spans = {{"id", done.target_id}, {is_timer ? "duration" : "time", std::move(value)}}};
+  const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
+  if (start && !item["rrule"].TextOrEmpty().empty()) {  // all rings of the series, not the next one alone
+    value = Completed(before, *start, words::Filling(said, "time", *before.language.words));
+  }
+  return core::Intent{
+      .capability = "clock.change",
+      .spans = {{"id", item["id"].TextOrEmpty()}, {"kind", kind}, {is_timer ? "duration" : "time", std::move(value)}}};
+}
+
+// What is to be done in place of `done`, which `intent` has asked for; nothing where `said` is no time for it.
+std::optional<core::Intent> Anew(const Road& road, const Context& ctx, core::Intent intent, const core::Action& done,
+                                 const std::string& said, bool lacks_time) {
+  constexpr std::string_view kClocks[] = {"clock.alarm", "clock.change", "clock.timer"};
+  if (done.status != core::status::kDone || intent.capability != done.capability) return std::nullopt;
+  if (lacks_time) intent.capability = "reminder.create";
+  const Command before = road.Begin(ctx, intent);
+  if (Contains(kClocks, done.capability)) return OnClock(before, done, said);
+  const std::string time = TimeFrom(before, said, true);
+  const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
+  if (time.empty() || (!start && !lacks_time)) return std::nullopt;
+  if (intent.capability == "reminder.create") {
+    const std::string filling = words::Filling(said, "time", *before.language.words);
+    intent.spans["time"] = lacks_time ? time : Completed(before, *start, filling);
+    intent.spans["instead_of"] = done.target_id;
+    return intent;
+  }
+  const bool is_event = intent.capability == "event.create" || intent.capability == "event.move";
+  if (!is_event || !CanMoveEvents(road.parts())) return std::nullopt;
+  const std::string title = done.params.Text(intent.capability == "event.create" ? "title" : "resolved");
+  return core::Intent{.capability = "event.move", .spans = {{"event", title}, {"time", said}}};
 }
 
 }  // namespace
@@ -108,27 +140,13 @@ std::optional<core::Understanding> AnotherTime(const Road& road, const Context& 
   if (said.empty() && lacks_time) said = request.text;
   if (said.empty()) return std::nullopt;
 
-  const core::Action& done = last->actions.front();
-  core::Intent intent = last->trace->understood->intents.front();
-  if (intent.capability != done.capability) return std::nullopt;
-  if (lacks_time) intent.capability = "reminder.create";
-  const Command before = road.Begin(ctx, intent);
-  if (std::optional<core::Intent> changed = OnClock(before, done, said)) {
-    return core::Understanding{.intents = {*std::move(changed)}, .path = core::path::kFastPath};
+  std::vector<core::Intent> anew;
+  for (size_t i = 0; i < last->actions.size(); ++i) {
+    auto intent = Anew(road, ctx, last->trace->understood->intents[i], last->actions[i], said, lacks_time);
+    if (intent) anew.push_back(*std::move(intent));
   }
-  const std::string time = TimeFrom(before, said, true);
-  const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
-  if (time.empty() || (!start && !lacks_time)) return std::nullopt;
-  if (intent.capability == "reminder.create") {
-    const std::string filling = words::Filling(said, "time", *before.language.words);
-    intent.spans["time"] = lacks_time ? time : Completed(before, *start, filling);
-    intent.spans["instead_of"] = done.target_id;
-  } else if (intent.capability == "event.create" && CanMoveEvents(parts)) {
-    intent = {.capability = "event.move", .spans = {{"event", done.params.Text("title")}, {"time", said}}};
-  } else {
-    return std::nullopt;
-  }
-  return core::Understanding{.intents = {std::move(intent)}, .path = core::path::kFastPath};
+  if (anew.size() != 1) return std::nullopt;  // which one is meant, nobody can tell
+  return core::Understanding{.intents = std::move(anew), .path = core::path::kFastPath};
 }
 
 }  // namespace kesp::pipeline

@@ -201,7 +201,7 @@ TEST(Dialogue, AnswersACommand) {
         {"Was muss ich noch machen?", "query.todos done: Du hast ein offenes To-do. Als Nächstes: „Brot kaufen“."}}},
       {"no to-do is called like a greeting",
        {{"Neue Aufgabe", "todo.create clarify: Was genau?"},
-        {"Guten Morgen!", "none discarded, todo.create clarify: Was genau?"}}},
+        {"Guten Morgen!", "chat.reply done, todo.create clarify: Guten Morgen! Was genau?"}}},
       {"one thing after the other is asked for",
        {{"Erinnere mich", "reminder.create clarify: Was genau?"},
         {"An die Wäsche", "reminder.create clarify: Wann?"},

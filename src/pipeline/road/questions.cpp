@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/guard.h"
+#include "base/text.h"
 #include "capability/target.h"
 #include "pipeline/road/backed.h"
 #include "pipeline/road/history.h"
@@ -92,6 +93,7 @@ std::vector<Reply> Answerer::Answer(const Error& error) {
 // Whoever only asked or greeted has said nothing that could be lost, unless nobody waits for an answer any more.
 std::vector<Reply> Answerer::Unanswered(const Error& error, std::string failure) const {
   if (ctx_.Alive()) {
+    if (std::string reply = OfItself(); !reply.empty()) return {Told({.text = std::move(reply)})};
     if (is_question_) {
       card_.trace->checks.emplace_back("V57:question not filed");
       return {CannotAnswer(parts_, request_, error, std::move(failure))};
@@ -101,6 +103,19 @@ std::vector<Reply> Answerer::Unanswered(const Error& error, std::string failure)
     }
   }
   return {Kept(request_, model_ ? "answer failed: " + error.text() : "out of scope", ModelFailure(error))};
+}
+
+// What needs no model: a greeting is given back, and who asks for the name hears it. Empty for all else.
+std::string Answerer::OfItself() const {
+  if (request_.mode != core::mode::kInteractive) return "";
+  if (says_nothing_) {
+    const std::vector<words::Span> greetings = words_["greeting:back"].Find(request_.text);
+    return greetings.empty() ? "" : text::Capitalized(greetings.front().In(request_.text)) + "!";
+  }
+  const std::span<const std::string> name = parts_.LanguageOf(request_).speech->Words("self:answer");
+  return is_question_ && !name.empty() && words_["question:self"].Is(text::TrimEnd(request_.text, " ?!."))
+             ? name.front()
+             : "";
 }
 
 // The note in it is kept, whether or not its question has an answer.

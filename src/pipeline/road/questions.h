@@ -52,6 +52,7 @@ class Answerer final {
 
   std::vector<Reply> Mixed();
   std::vector<Reply> Unanswered(const Error& error, std::string failure = "") const;
+  std::string OfItself() const;
   std::string QuickReply(const core::Understanding& understanding) const;
   Result<std::vector<Reply>> FromModel();
   Result<core::Answer> Ask();

@@ -17,13 +17,22 @@ std::vector<store::LogPtr> Within(const Parts& parts, const core::Request& reque
   return parts.cards.Recent(request.speaker, request.device, request.recorded_at - window, kMostEntries);
 }
 
+// The id of whom the action was about, or the name of somebody whom nobody knows; empty for neither.
+std::string Named(const core::Action& action) {
+  constexpr const char* kParams[] = {"person", "person_name", "from_name", "spoken"};
+  for (const char* const param : kParams) {
+    if (std::string named = action.params.Text(param); !named.empty()) return named;
+  }
+  return "";
+}
+
 }  // namespace
 
 std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request, const core::Session& session) {
   std::vector<std::pair<Time, std::string>> spoken_of;
   if (session.writer != nullptr) spoken_of.emplace_back(session.writer->at, session.writer->person);
   const auto add = [&](const Time& at, const core::Action& action) {
-    std::string person = action.params.Text("person");
+    std::string person = Named(action);
     if (!person.empty() && person != request.speaker) spoken_of.emplace_back(at, std::move(person));
   };
   const store::Cards::CardPtr last = session.last_card.empty() ? nullptr : parts.cards.Card(session.last_card);

@@ -11,8 +11,8 @@
 namespace kesp::pipeline {
 
 // The ids of the people who were spoken of, the last one first, also where nothing came of it: "Hab ich neue
-// Nachrichten von Mira?" They may stand there more than once. Among them is whose message was heard: without an id when
-// that is nobody in the directory, or nobody alone.
+// Nachrichten von Mira?" They may stand there more than once, and by their names when nobody knows them. Among them is
+// whose message was heard: without an id when that is nobody in the directory, or nobody alone.
 std::vector<std::string> RecentPeople(const Parts& parts, const core::Request& request,
                                       const core::Session& session = {});
 

@@ -58,7 +58,8 @@ bool HasChanged(const Parts& parts, const core::Request& request, const Time& si
   const auto changes = [&](const core::Action& action) {
     const bool is_on_clock = action.capability == "clock.cancel" || action.capability == "clock.change";
     const bool is_reminder = is_on_clock && action.params.Text("kind") == "reminder";
-    return (is_reminder || Contains(kChanging, action.capability)) && action.status == core::status::kDone;
+    const bool is_changing = is_reminder || Contains(kChanging, action.capability) || action.params.Has("instead_of");
+    return is_changing && action.status == core::status::kDone;
   };
   return std::ranges::any_of(RecentCards(parts, request, since), [&](const store::Cards::CardPtr& card) {
     return std::ranges::any_of(card->actions, changes);

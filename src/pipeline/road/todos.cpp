@@ -27,8 +27,9 @@ bool SaysNothing(std::string_view token) {
 
 void NameList(core::Intent& intent, const words::Lexicon& words) {
   constexpr std::string_view kAnyList[] = {"liste", "list"};
+  constexpr std::string_view kOfLists[] = {"list.add", "list.remove", "query.list"};
   const bool asks = intent.capability == "query.list";
-  if (!asks && intent.capability != "list.add") return;
+  if (!Contains(kOfLists, intent.capability)) return;
   if (Contains(kAnyList, text::Lower(words::Said(intent, "list")))) intent.spans.erase("list");
   if (!words["verify:todo_noun"].Is(words::Said(intent, "list"))) return;
   intent.capability = asks ? "query.todos" : "todo.create";

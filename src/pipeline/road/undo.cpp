@@ -94,6 +94,7 @@ std::optional<Reply> Undoing::CarryOut(Command command) const {
   if (!HasDone(road_.parts(), reply->action)) return *std::move(reply);
   const Result<> undone = Undo(road_.parts(), command.ctx, {.capability = command.action.capability, .target_id = old});
   if (!undone) log::Warn("a reminder comes beside the one that it replaces", {{"id", old}, {"err", undone.error()}});
+  reply->action.params.Set("instead_of", old);
   return *std::move(reply);
 }
 

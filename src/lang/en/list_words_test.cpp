@@ -1,0 +1,31 @@
+#include "core/corpus_for_tests.h"
+#include "lang/en/requests.h"
+
+namespace kesp::lang::en {
+namespace {
+
+TEST(EnglishLists, LoseWhatIsBoughtAndStruck) {
+  requests::Filter filter;
+  const requests::ListWords words = ListWords(filter);
+  const auto understood = [&](std::string_view text) {
+    return core::Told(ListRequest(requests::Sentence(text, filter), words));
+  };
+  core::Expect(
+      understood,
+      {
+          {"list.remove | list shopping list | title milk",
+           {"Take milk off the shopping list", "Can you remove the milk from our shopping list?",
+            "Cross off milk from the shopping list please"}},
+          {"list.remove | list list | title milk and eggs", {"Take milk and eggs off the list"}},
+          {"list.remove | title milk", {"The milk is already bought", "The milk has been bought."}},
+          {"list.clear | list shopping list", {"Clear the shopping list", "Delete everything on the shopping list"}},
+          {"query.list | list shopping list", {"What do we need to buy?", "What do I still have to buy?"}},
+          {"-",
+           {"Don't take milk off the shopping list", "Clear the list", "Delete the to-do list", "Is the milk bought?",
+            "I bought a car", "What should I buy for Anna?", "Take Anna off the call", "Take the day off",
+            "Put milk on the shopping list", "Delete the meeting with Anna"}},
+      });
+}
+
+}  // namespace
+}  // namespace kesp::lang::en

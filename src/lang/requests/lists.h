@@ -1,0 +1,25 @@
+// What becomes of the things on a list: "Streich Brot von der Einkaufsliste", "Was müssen wir einkaufen?"
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "core/intent.h"
+#include "lang/requests/expressions.h"
+
+namespace kesp::lang::requests {
+
+// Groups: "t" what is on the list, "l" how the list is called.
+struct ListWords {
+  Phrases refused;            // corrections, denials and second commands
+  Phrases take_off;           // t, l
+  Phrases bought;             // t
+  Phrases clear;              // l
+  Phrases to_buy;             // asks for the shopping list
+  std::string_view shopping;  // which is called so
+};
+
+// Any thread may call this at any time.
+std::optional<core::Intent> ListRequest(const Sentence& sentence, const ListWords& words);
+
+}  // namespace kesp::lang::requests
