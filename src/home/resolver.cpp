@@ -201,7 +201,8 @@ core::DeviceValue ValueOf(const Request& request, Found found) {
   const bool is_many = found.things.size() == 1 && !found.label.empty() && NamesSeveral(request.words(), found.label);
   core::DeviceValue value = {.params = ParamsOf(found), .certainty = found.certainty, .recent = found.recent};
   if (is_many) value.params.Set("label_plural", true);
-  if (is_state && found.things.size() > 1 && found.things.size() <= kLabels) {
+  const bool asks_which = !request.Span("which").empty();
+  if (is_state && (asks_which || (found.things.size() > 1 && found.things.size() <= kLabels))) {
     const Room* const room = found.things.front()->room;
     const bool is_one_room = std::ranges::all_of(found.things, [&](const Thing* thing) { return thing->room == room; });
     json::Object by_id;

@@ -1,4 +1,4 @@
-// How an outgoing message is handled: sent, shown to its speaker first, kept, refused, or sent in the morning.
+// How an outgoing message is handled: sent, read back first, kept, refused, or sent in the morning.
 #pragma once
 
 #include <set>

@@ -46,8 +46,8 @@ std::string Whole(const std::string& phrase) {
 const std::string kPlace = R"(( (in|im) (?P<place>[^\d,;:?!]+?))?)";
 
 const Expression kTime(
-    Whole("((wie spät|wie viel uhr|wieviel uhr) (ist es|haben wir|haben wir es)|uhrzeit|"
-          "what time is it|what('?s| is) the time)" +
+    Whole("((wie spät|wie viel uhr|wieviel uhr) (ist es|haben wir|haben wir es)|(sage? mir( bitte)? die )?uhrzeit|"
+          "what time is it|(what('?s| is)|tell me) the time)" +
           kNow + kPlace));
 const std::string kTell = "(sag mir|weißt du|kannst du mir sagen)" + kNow;
 const Expression kTellTime(Whole("(" + kTell + ",? wie spät es" + kNow + kPlace +
@@ -55,8 +55,8 @@ const Expression kTellTime(Whole("(" + kTell + ",? wie spät es" + kNow + kPlace
 
 const Expression kDate(
     Whole("((welche[rns]|was für ein(en)?) (tag|wochentag|datum) (ist|haben wir)( es)?|"
-          "was ist heute für ein (tag|datum)|de[nr] wievielten? (ist|haben wir)|"
-          "what (day|date|day of the week) is (it|today)|what('?s| is) (the|today's) date)( heute| today)?"));
+          "was ist heute für ein (tag|datum)|de[nr] wievielten? (ist|haben wir)|sage? mir( bitte)? das datum|"
+          "what (day|date|day of the week) is (it|today)|(what('?s| is)|tell me) (the|today's) date)( heute| today)?"));
 
 const std::string kUntil =
     "((wie viele?|wieviele?) tage( sind es)?( noch)? bis|wie lange?( ist es| dauert es)?( noch)? bis|"

@@ -6,8 +6,9 @@
 #include "capability/target.h"
 
 namespace kesp::capture {
-
 namespace {
+
+constexpr int kMostHangUps = 3;
 
 // Whether the service had the notice, most likely, before it hung up.
 bool HungUp(const Error& error) { return error.Is<http::ConnectionFailed>() && !error.Is<http::NotConnected>(); }

@@ -29,9 +29,8 @@ class Push final {
 
   explicit Push(Options options) : options_(std::move(options)) {}
 
-  // What the service refuses for good fails with a final capability::Failure. So does what it took so often without an
-  // answer, as that is on the phone each time, most likely.
-  static constexpr int kMostHangUps = 3;
+  // What the service refuses for good fails with a final capability::Failure. So does what it took three times without
+  // an answer, as that is on the phone each time, most likely.
   Result<> Send(const Context& ctx, const Notice& notice) const;
 
  private:

@@ -63,7 +63,7 @@ std::string PlainCommand(std::string_view text) {
   const std::optional<Match> match = kPolite.Find(text);
   if (!match || kDenied.In((*match)["what"])) return "";
   std::string_view rest = (*match)["rest"];
-  if (!text::Trim(rest).starts_with(':')) rest = rest.substr(0, rest.find_last_not_of("? ") + 1);
+  if (!text::Trim(rest).starts_with(':')) rest = text::TrimEnd(rest, "? ");
 
   static const Expression kBefore("(?i)^(?P<what>.+?)\\s+(?P<verb>" + Infinitives() + ")\\s+und\\s+");
   std::string_view what = (*match)["what"];

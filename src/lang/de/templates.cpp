@@ -215,6 +215,7 @@ std::vector<fastpath::Template> QueryTemplates() {
            {
                "wann (ist|sind) [(der|die|das|mein|meine|meinen|unser|unsere)] {event}",
                "wann (hab|habe) ich [(den|die|das|meinen|meine|mein)] {event={_eventref}} [(termin|dran)]",
+               "wann (muss ich|müssen wir) zum {event=(arzt|friseur|tierarzt|zahnarzt)}",
            }},
   };
 }
@@ -494,7 +495,8 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
       {.id = "event.create",
        .patterns =
            {
-               "[(neuer|neuen|ein|einen)] {tt=(<eventword>) {_}} [(anlegen|eintragen)]",
+               "[(neuer|neuen|ein|einen)] {tt=(<eventword>|arzttermin|zahnarzttermin|tierarzttermin|friseurtermin|"
+               "elternabend) {_}} [(anlegen|eintragen)]",
                "[(neuer|neuen|neues|neue|ein|einen|eine)] (<eventword>) : {tt}",
                "(trag|trage) " + kAsides + "{tt} ein",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",

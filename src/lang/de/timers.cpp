@@ -121,6 +121,9 @@ std::optional<ClockWord> FindClockWord(std::string_view word) {
       std::ranges::replace(length, '-', ' ');
       return ClockWord{.kind = kind, .before = std::move(length)};
     }
+    if (kind == kAlarm && first.ends_with("-uhr")) {
+      return ClockWord{.kind = kind, .before = Format("{} uhr", first.substr(0, first.rfind('-')))};
+    }
     if (!IsWord(first)) return {};
     return ClockWord{.kind = kind, .name = NameBefore(first)};
   }
@@ -148,7 +151,8 @@ const Expression kQuestions[] = {
 const Expression kCancel(
     R"(^(?:(?:(?P<delete>lösch|lösche|löschen|entferne?|streiche?|deaktiviere?)|(?P<stop>stoppe?|stop|beenden?)|)"
     R"((?P<split>brich|mach|schalte?|stelle?))(?: mir)? )?)"
-    R"((?:(?:den|die|das|meinen|meine?|(?P<all>alle|alle meine|sämtliche|beide|die beiden|beiden)) )?#(?: wieder)?)"
+    R"((?:(?:den|die|das|meinen|meine?|(?P<all>alle|alle meine|sämtliche|beide|die beiden|beiden)) )?)"
+    R"((?:(?P<time>.+) )?#(?: wieder)?)"
     R"((?: (?:für|am) (?P<time>.+?)| (?P<time>(?:um|von) .+?))?)"
     R"((?: (?:(?P<delete>löschen|entfernen|weg|deaktivieren)|(?P<particle>ab|aus)|)"
     R"((?P<stop>stopp|stop|abbrechen|beenden|ausschalten|ausmachen|abstellen|stoppen)))?$)");
@@ -211,8 +215,9 @@ const Expression kMoveReminder(R"(^(?:verschiebe?|verlege?|ändere?|lege?|setze?
 const Expression kNoReminder(
     R"(^(?:erinnere? mich|(?:du )?(?:musst|brauchst|sollst)(?: du)? mich) (?:doch )?nicht mehr )"
     R"((?P<about>(?:an|daran) .+?)(?: zu erinnern| erinnern)?$)");
-const Expression kNoAlarm(R"(^(?:(?P<time>.+?) )?(?:brauche? ich )?(?:keinen wecker|den wecker nicht)(?: mehr)?)"
-                          R"((?: (?:für )?(?P<time>.+))?$)");
+const std::string kNotNeeded = "(?:keinen wecker|den wecker nicht)(?: mehr)?";
+const Expression kNoAlarm("^(?:(?P<time>.+?)(?: brauche? ich)? " + kNotNeeded + "|(?:brauche? ich )?" + kNotNeeded +
+                          "(?: (?:für )?(?P<time>.+))?)$");
 constexpr std::string_view kAboutLeads[] = {"an", "ans", "wegen", "für", "fürs", "zum", "zur", "von", "vom", "mit"};
 
 const time::ClockSpeech kSpeech = {

@@ -83,13 +83,16 @@ TEST(ClockCommand, CancelsWhatIsMeant) {
        {"lösche den Wecker für morgen", "Morgen brauche ich keinen Wecker", "Ich brauche morgen keinen Wecker",
         "Keinen Wecker morgen", "Ich brauche den Wecker nicht mehr für morgen"}},
       {"clock.cancel | kind alarm | mode delete | time samstag", {"Lösch den Samstagswecker"}},
+      {"clock.cancel | kind alarm | mode delete | time 7 uhr", {"Lösch den 7-Uhr-Wecker", "Lösch den 7 Uhr Wecker"}},
+      {"clock.cancel | kind timer | mode stop | name 5-Minuten",
+       {"Stopp den 5-Minuten-Timer", "Stopp den 5 Minuten Timer"}},
       {"clock.cancel | kind alarm | mode stop | time um 7 uhr", {"stopp den Wecker um 7 Uhr"}},
       {"clock.cancel | kind alarm | mode delete | time um 7", {"lösch den Wecker um 7"}},
       {"clock.cancel | kind alarm | mode delete | time von heute", {"lösch den Wecker von heute"}},
       {"-",
-       {"Anna braucht keinen Wecker", "Stell keinen Wecker", "Mach den Wecker nicht aus",
-        "stopp den Timer nicht, bitte", "mach den Wecker", "mach den Wecker leiser", "beende den Timer gleich",
-        "stopp den Timer an", "Beende alle Timer hier"}},
+       {"Anna braucht keinen Wecker", "Stell keinen Wecker", "Morgen den Wecker nicht vergessen",
+        "Mach den Wecker nicht aus", "stopp den Timer nicht, bitte", "mach den Wecker", "mach den Wecker leiser",
+        "beende den Timer gleich", "stopp den Timer an", "Beende alle Timer hier"}},
   });
 }
 

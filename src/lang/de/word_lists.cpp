@@ -46,9 +46,9 @@ const speech::WordMap& WordLists() {
 
       // How a sentence begins tells what it is. A question mark does so too: a verb with which people rather begin a
       // note ("War heute beim Arzt") is left to it.
-      {"greeting", {"hey", "hi", "hallo", "moin", "servus", "na", "ok", "okay", "kesp", "danke", "also", "ja", "äh",
-                    "ähm", "guten morgen", "guten tag", "guten abend", "schönen guten morgen", "schönen guten tag",
-                    "schönen guten abend"}},
+      {"greeting", {"hey", "hi", "hallo", "moin", "servus", "grüß gott", "na", "ok", "okay", "kesp", "danke", "also",
+                    "ja", "äh", "ähm", "guten morgen", "guten tag", "guten abend", "schönen guten morgen",
+                    "schönen guten tag", "schönen guten abend"}},
       {"question", {"was", "wann", "wo", "wer", "wen", "wem", "wessen", "wie", "wieviel", "wieviele", "welche",
                     "welcher", "welches", "welchen", "welchem", "warum", "wieso", "weshalb", "wozu", "woher", "wohin",
                     "womit", "wofür", "woran", "worüber", "worum", "worauf", "wovon"}},

@@ -46,6 +46,7 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
       {"art", "a|an"},
       {"todoverb", "add|create|make|put|set up|write down|jot down|new"},
       {"self", "me|us"},
+      {"visit", "dentist|doctor|hairdresser|vet"},
       {"eventword", "meeting|appointment|event|standup|stand-up|interview|demo"},
       {"eventany", "meeting|appointment|call|event|standup|stand-up|interview|demo|lunch|dinner"},
       {"msgverb", "text|message|write|send"},

@@ -24,6 +24,7 @@ TEST(EnglishFastPath, MovesAndPlansWhatHasAnyName) {
                {
                    {"event.move | event barbecue | time by an hour", {"Move the barbecue back by an hour"}},
                    {"event.create | time Friday at 3 | title haircut", {"Schedule a haircut for Friday at 3"}},
+                   {"event.create | time Friday at 3 | title Dentist appointment", {"Dentist appointment Friday at 3"}},
                    {"query.calendar | time this weekend", {"What are we doing this weekend?"}},
                    {"reminder.create | time 6 pm", {"Set a reminder for 6 pm"}},
                    {"G12", {"Schedule a message to Anna for 6 pm", "Set a reminder for the dentist"}},
@@ -69,7 +70,8 @@ TEST(EnglishFastPath, Questions) {
           {"query.free_time | time Friday evening", {"Is Friday evening free?"}},
           {"G12", {"What's on TV tonight?", "What do I have forgotten?", "Am I free to go?"}},
           {"query.event_search | event appointment with Dr. Miller", {"When is my appointment with Dr. Miller?"}},
-          {"query.event_search | event dentist", {"When do I have the dentist?"}},
+          {"query.event_search | event dentist",
+           {"When do I have the dentist?", "When do I have to be at the dentist?"}},
           {"-", {"When do I have the delivery?"}},
       });
 }

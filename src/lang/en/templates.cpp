@@ -167,6 +167,7 @@ std::vector<fastpath::Template> QueryTemplates() {
            {
                "when (is|are) (my|the|our) {event}",
                "when do i have (my|the|a) {event={_eventref}}",
+               "when do (i|we) (have|need) to (be at|go to|see) the {event=(<visit>)}",
            }},
   };
 }
@@ -385,10 +386,11 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
       {.id = "event.create",
        .patterns =
            {
-               "[(a|new)] {tt=(<eventword>) {_}}",
+               "[(a|new)] {tt=[(<visit>|dentist's|doctor's)] (<eventword>) {_}}",
                "[(a|new)] (<eventany>) : {tt}",
                "(put|add) {tt} (on|to|in) (my|the) <cal> [[(for|on)] {time}]",
-               "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt=(<eventany>) {_}}",
+               "(schedule|book|set up|add|create) [<self>] [(a|an)] "
+               "{tt=[(<visit>|dentist's|doctor's)] (<eventany>) {_}}",
                "schedule (a|an) {tt}",
            },
        .objection = UnclearEvent},

@@ -58,7 +58,7 @@ constexpr std::string_view kNoNames[] = {
     // clang-format off
     "a", "an", "the", "my", "your", "this", "that", "another", "new", "any", "all", "both", "every", "each", "next",
     "last", "first", "third", "current", "of", "on", "off", "to", "for", "up", "me", "us", "what", "which", "many",
-    "half", "quarter", "hour", "hours", "minute", "minutes", "second", "seconds",
+    "half", "quarter", "am", "pm", "hour", "hours", "minute", "minutes", "second", "seconds",
     "set", "start", "make", "create", "add", "cancel", "stop", "delete", "remove", "clear", "kill", "end", "dismiss",
     "disable", "pause", "hold", "freeze", "resume", "continue", "unpause", "restart", "change", "move", "update",
     "reset", "push", "switch", "adjust", "turn", "shut", "show", "list", "check",
@@ -110,7 +110,7 @@ const Expression kQuestions[] = {
 const Expression kCancel(
     R"(^(?:(?:(?P<delete>cancel|delete|remove|clear|disable)|)"
     R"((?P<stop>stop|turn off|switch off|shut off|kill|end|dismiss)|(?P<split>turn|switch|shut)) )?)"
-    R"((?:(?:the|my|that|(?P<all>(?:all|both)(?: of)?(?: the| my)?|every|each)) )?(?:(?P<time>[\pL\d:]+(?: [\pL\d:]+)?) )?#)"
+    R"((?:(?:the|my|that|(?P<all>(?:all|both)(?: of)?(?: the| my)?|every|each)) )?(?:(?P<time>.+) )?#)"
     R"((?: (?:for|on) (?P<time>.+?)| (?P<time>at .+?))?)"
     R"((?: (?:(?P<delete>cancel|delete)|(?P<particle>off)|(?P<stop>stop)))?$)");
 
@@ -148,8 +148,8 @@ const Expression kMoveReminder(R"(^(?:move|change|reschedule|push|shift|postpone
                                R"( (?:(?:to|until|till) (?P<value>.+)|(?P<value>by .+))$)");
 const Expression kNoReminder(R"(^(?:stop reminding me (?P<about>(?:to|about|of) .+)|)"
                              R"((?:don't|do not) remind me (?P<about>(?:to|about|of) .+) any ?more)$)");
-const Expression kNoAlarm(R"(^(?:(?P<time>.+?),? )?(?:(?:i (?:don't|dont|do not) need|no) (?:an |the |my |any )?alarm))"
-                          R"((?: any ?more)?(?: (?:for )?(?P<time>.+))?$)");
+const std::string kNotNeeded = "(?:i (?:don't|dont|do not) need|no) (?:an |the |my |any )?alarm(?: any ?more)?";
+const Expression kNoAlarm("^(?:(?P<time>.+?),? " + kNotNeeded + "|" + kNotNeeded + "(?: (?:for )?(?P<time>.+))?)$");
 constexpr std::string_view kAboutLeads[] = {"to", "about", "for", "of", "on", "at", "from"};
 
 const time::ClockSpeech kSpeech = {

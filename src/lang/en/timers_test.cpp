@@ -76,12 +76,15 @@ TEST(EnglishClockCommand, CancelsWhatIsMeant) {
       {"clock.cancel | kind timer | mode delete | name pasta", {"cancel the pasta timer"}},
       {"clock.cancel | kind alarm | mode delete | time at 7 am", {"cancel the alarm at 7 am"}},
       {"clock.cancel | kind alarm | mode delete | time saturday", {"Delete the Saturday alarm"}},
+      {"clock.cancel | kind alarm | mode delete | time 7 am", {"Cancel the 7 am alarm"}},
+      {"clock.cancel | kind alarm | mode delete | time 9 o'clock", {"Delete my 9 o'clock alarm"}},
+      {"clock.cancel | kind timer | mode delete | name twenty-five-minute", {"Cancel the twenty five minute timer"}},
       {"clock.cancel | kind alarm | mode delete | time tomorrow",
        {"I don't need an alarm tomorrow", "No alarm tomorrow", "Tomorrow I don't need the alarm"}},
       {"clock.cancel | kind alarm | mode delete | time tomorrow", {"delete my alarm for tomorrow"}},
       {"-",
-       {"don't stop the alarm", "do not cancel the timer", "turn the alarm", "cancel the next alarm",
-        "cancel the alarm for Anna"}},
+       {"cancel two timers", "Tomorrow no alarm works", "don't stop the alarm", "do not cancel the timer",
+        "turn the alarm", "cancel the next alarm", "cancel the alarm for Anna"}},
   });
 }
 

@@ -163,7 +163,7 @@ const Rule kRules[] = {
      "",
      RewriteDate},
     {{"from ", "after "},
-     Pattern(R"(\b(a|\d+) (tag(?:en)?|wochen?) (?:from|after) +(?:the )?(\d{1,2}\.(?: MONTH)?) )"),
+     Pattern(R"(\b(a|\d+) (tag(?:en)?|wochen?) (?:from|after) +(?:the )?(\d{1,2}\.(?: (?:MONTH))?) )"),
      "am $3 in $1 $2 "},
     {{"early ", "of "}, Pattern(R"(\b(?:early|beginning of|start of) (MONTH)\b)"), "anfang $1"},
     {{"mid"}, Pattern(R"(\b(?:mid|middle of) (MONTH)\b)"), "mitte $1"},

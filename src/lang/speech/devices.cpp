@@ -258,7 +258,15 @@ class Device final : Grammar {
     const int64_t total = params_.Int("total");
     const int64_t unreachable = params_.Int("unavailable");
     if (unreachable == total) return Unreachable();
-    if (params_.Has("which_on")) return WhichAreOn(on, total);
+    const std::string said = params_.Has("which_on") ? WhichAreOn(on, total) : WhetherAreOn(on, total);
+    if (unreachable == 0) return said;
+    const std::string one = params_.Flag("lights") ? "Eine" : "Eines";
+    return said + (unreachable == 1
+                       ? Say(" {} ist gerade nicht erreichbar.", " One is not reachable right now.", one)
+                       : Say(" {} sind gerade nicht erreichbar.", " {} are not reachable right now.", unreachable));
+  }
+
+  std::string WhetherAreOn(int64_t on, int64_t total) const {
     const bool asks_for_off = params_.Text("expect") == "off";
     const bool is_yes = asks_for_off ? on == 0 : params_.Flag("all") ? on == total : on > 0;
     const std::string answer = is_yes ? Say("Ja", "Yes") : Say("Nein", "No");
@@ -266,15 +274,10 @@ class Device final : Grammar {
       return on > 0 ? Say("{}, {} {} an.", "{}, {} {} on.", answer, what_, Are())
                     : Say("{}, {} {} aus.", "{}, {} {} off.", answer, what_, Are());
     }
-    const std::string said = on == 0       ? Say("{}, alle sind aus.", "{}, they're all off.", answer)
-                             : on == total ? Say("{}, alle {} sind an.", "{}, all {} are on.", answer, total)
-                             : on == 1     ? Say("{}, 1 von {} ist an.", "{}, 1 of {} is on.", answer, total)
-                                           : Say("{}, {} von {} sind an.", "{}, {} of {} are on.", answer, on, total);
-    if (unreachable == 0) return said;
-    const std::string one = params_.Flag("lights") ? "Eine" : "Eines";
-    return said + (unreachable == 1
-                       ? Say(" {} ist gerade nicht erreichbar.", " One is not reachable right now.", one)
-                       : Say(" {} sind gerade nicht erreichbar.", " {} are not reachable right now.", unreachable));
+    if (on == 0) return Say("{}, alle sind aus.", "{}, they're all off.", answer);
+    if (on == total) return Say("{}, alle {} sind an.", "{}, all {} are on.", answer, total);
+    return on == 1 ? Say("{}, 1 von {} ist an.", "{}, 1 of {} is on.", answer, total)
+                   : Say("{}, {} von {} sind an.", "{}, {} of {} are on.", answer, on, total);
   }
 
   // "Welche Lampen sind an?"

@@ -141,6 +141,9 @@ TEST(Devices, WhetherTheyAreOn) {
         "query.device_state",
         With(std::move(device), {{"on", on}, {"total", total}, {"unavailable", unavailable}, {"expect", expect}}));
   };
+  const auto which = [](json::Array on) {
+    return Three({{"which_on", std::move(on)}, {"labels", json::Object{{"a", "Spots"}, {"b", "Lüster"}}}});
+  };
   ExpectSaid({
       {ask(Light(), 1, 1, 0), "Ja, Licht ist an.", "Yes, the light is on."},
       {ask(Light(), 1, 1, 0, "off"), "Nein, Licht ist an.", "No, the light is on."},
@@ -156,6 +159,9 @@ TEST(Devices, WhetherTheyAreOn) {
       {ask(Three(), 1, 4, 2), "Ja, 1 von 4 ist an. 2 sind gerade nicht erreichbar.",
        "Yes, 1 of 4 is on. 2 are not reachable right now."},
       {ask(Three(), 0, 3, 3), "3 Lampen sind gerade nicht erreichbar.", "3 lights are not reachable right now."},
+      {ask(which({"a", "b"}), 2, 40, 1), "Spots und Lüster sind an. Eine ist gerade nicht erreichbar.",
+       "Spots and Lüster are on. One is not reachable right now."},
+      {ask(which({"b"}), 1, 1, 0), "Lüster ist an.", "Lüster is on."},
       {Done("query.device_state", Light()), "Dazu habe ich gerade keinen Wert.", "I don't have a reading right now."},
   });
 }

@@ -171,7 +171,7 @@ std::string Grammar::Repeated(std::string_view rrule, const Time& first, bool ha
     if (name != "COUNT" && name != "UNTIL") endless.emplace_back(part);
   }
   std::string days = OnDays(text::Join(endless, ";"), first);
-  if (days.empty()) days = OnDates(rule["BYMONTHDAY"]);
+  if (days.empty()) days = OnDates(rule["BYMONTHDAY"], rule["INTERVAL"]);
   const std::string end = Led(", {}-mal", ", {} times", std::string(rule["COUNT"])) + Until(rule["UNTIL"]);
   if (!days.empty()) return (has_hour ? Say("{} um {}", "{} at {}", days, Clock(first)) : days) + end;
   const std::string every = Find(kEvery, rule["FREQ"]);
@@ -182,7 +182,7 @@ std::string Grammar::Repeated(std::string_view rrule, const Time& first, bool ha
 }
 
 // "1,15" is "am 1. und 15. jeden Monat". A single date is told with the first time.
-std::string Grammar::OnDates(std::string_view dates) const {
+std::string Grammar::OnDates(std::string_view dates, std::string_view interval) const {
   const auto ending = [](std::string_view date) {
     if (date.size() > 1 && date.front() == '1') return "th";
     return date.back() == '1' ? "st" : date.back() == '2' ? "nd" : date.back() == '3' ? "rd" : "th";
@@ -191,7 +191,9 @@ std::string Grammar::OnDates(std::string_view dates) const {
   for (const std::string_view date : text::Split(dates, ",")) {
     if (!date.empty()) named.push_back(Say("{}.", "{}{}", date, ending(date)));
   }
-  return named.size() < 2 ? "" : Say("am {} jeden Monat", "on the {} of every month", And(named));
+  if (named.size() < 2) return "";
+  return interval.empty() ? Say("am {} jeden Monat", "on the {} of every month", And(named))
+                          : Say("am {} alle {} Monate", "on the {} every {} months", And(named), interval);
 }
 
 // "20260531T215959Z" is ", bis 31. Mai".

@@ -144,7 +144,7 @@ class Grammar {
 
  private:
   // Parts of what Repeated tells.
-  std::string OnDates(std::string_view dates) const;
+  std::string OnDates(std::string_view dates, std::string_view interval) const;
   std::string Until(std::string_view stamp) const;
 
   std::string Listed(std::span<const std::string> parts, std::string_view last) const;

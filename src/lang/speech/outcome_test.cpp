@@ -57,6 +57,11 @@ TEST(Outcome, WhatIsRepeatedOrFarAway) {
       {Done("reminder.create", at("2026-03-12T08:00:00+01:00", "FREQ=WEEKLY;INTERVAL=2")),
        "Ich erinnere dich morgen um 8 Uhr und dann alle 2 Wochen.",
        "I'll remind you tomorrow at 8 AM and then every 2 weeks."},
+      {Done("reminder.create", at("2026-04-01T08:00:00+02:00", "FREQ=MONTHLY;INTERVAL=2;BYMONTHDAY=1,22;COUNT=4")),
+       "Ich erinnere dich am 1. und 22. alle 2 Monate um 8 Uhr, 4-mal.",
+       "I'll remind you on the 1st and 22nd every 2 months at 8 AM, 4 times."},
+      {Done("reminder.create", at("2026-03-12T08:00:00+01:00", "FREQ=DAILY;UNTIL=20260531T215959Z")),
+       "Ich erinnere dich täglich um 8 Uhr, bis 31. Mai.", "I'll remind you every day at 8 AM, until May 31."},
       {Done("event.create", {{"time", birthday}}), "Termin am 3. Mai und dann jedes Jahr eingetragen.",
        "Added to your calendar on May 3 and then every year."},
 

@@ -181,7 +181,13 @@ std::optional<Intent> Cancel(ClockPhrase phrase, const ClockSpeech& speech) {
   if (time.empty() && !phrase.name.empty() && IsTime(text::Lower(phrase.name), speech)) {
     time = text::Lower(std::exchange(phrase.name, ""));  // "den Samstagswecker"
   }
-  if (!time.empty() && !IsTime(time, speech)) return {};
+  if (phrase.kind == kTimer && phrase.name.empty() && speech.duration(time)) {
+    std::vector<std::string> words;  // "den 5-Minuten-Timer"
+    for (const std::string_view word : text::Words(time)) words.push_back(Name(word, speech));
+    phrase.name = text::Join(words, "-");
+    time.clear();
+  }
+  if (!time.empty() && (phrase.kind == kTimer || !IsTime(time, speech))) return {};
   return Command("clock.cancel", {{"kind", phrase.kind},
                                   {"name", phrase.name},
                                   {"time", time},

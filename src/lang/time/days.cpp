@@ -168,6 +168,7 @@ ResolvedDay Day(const Resolver& resolver, const DaySpec& spec) {
     case DaySpec::Kind::kNthWeekday: return NthWeekday(today, spec);
     case DaySpec::Kind::kDate: {
       ResolvedDay day = DateDay(today, spec);
+      if (day.date == today + spec.off_days) return day;  // "am 20., in einer Woche"
       day.date += spec.off_days;
       for (CivilDay& other : day.alternatives) other += spec.off_days;
       return day;

@@ -232,7 +232,8 @@ TEST(Grammar, Series) {
              {"rec=monthly 1 1.0 15.0",
               {"am 1. und 15.", "monatlich am 1. und 15.", "jeden Monat am 1. und am 15.", "jeden 1. und 15."}},
              {"rec=daily 1, count=7", {"jeden Tag für eine Woche", "täglich für die nächsten 7 Tage"}},
-             {"rec=weekly 1 mon, until=+27d0m", {"jeden Montag für vier Wochen"}},
+             {"rec=weekly 1 mon, count=4", {"jeden Montag für vier Wochen"}},
+             {"rec=weekly 1 mon, until=+-1d1m", {"jeden Montag für einen Monat"}},
              {"nicht verstanden: \"jedes\"", {"jedes Jahr am 24."}},
              {"nicht verstanden: \"alle\"", {"alle Tage", "alle 0 Tage"}},
          });

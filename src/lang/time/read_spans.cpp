@@ -115,12 +115,17 @@ bool Reader::TakeWeeks(size_t tokens, const DaySpec& offset) {
 // "Jeden Tag für eine Woche" comes seven times, "jeden Montag für vier Wochen" four times.
 bool Reader::ReadRun() {
   if (!phrase_.rec || phrase_.count != 0 || phrase_.until) return false;
+  const RecSpec& rec = *phrase_.rec;
   for (const auto& [words, days, months] : kRuns) {
     const Match match = Find(words);
     if (!match || match.number < 1 || match.number > kLongestMonths) continue;
     const int length = match.number * days;
-    if (phrase_.rec->freq == RecSpec::Freq::kDaily && length > 0) {
-      phrase_.count = std::max(1, length / phrase_.rec->interval);
+    int times = rec.freq == RecSpec::Freq::kDaily ? length : 0;
+    if (rec.freq == RecSpec::Freq::kWeekly && length % 7 == 0) {
+      times = length / 7 * std::max(1, static_cast<int>(rec.by_day.size()));
+    }
+    if (times > 0) {
+      phrase_.count = std::max(1, times / rec.interval);
     } else {
       phrase_.until = {.kind = DaySpec::Kind::kOffset, .off_days = length - 1, .off_months = match.number * months};
     }

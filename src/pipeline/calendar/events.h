@@ -1,5 +1,5 @@
-// Events of the calendar, as people ask for them, create, move and cancel them. What is on is answered by the general
-// road.
+// Events of the calendar, as people look for them, create, move and cancel them, and whether they are free. What is on
+// is answered by the general road.
 #pragma once
 
 #include <optional>

@@ -58,6 +58,8 @@ class Handler final {
     Became(operation->capability.substr(operation->capability.find('.') + 1));
     if (!meant_.kind.empty()) params().Set("kind", meant_.kind);
     if (!meant_.name.empty()) params().Set("name", meant_.name);
+    if (meant_.kind == kind::kTimer) meant_.length = command_.language.duration(meant_.name);
+    if (meant_.length) meant_.name.clear();  // "den 5-Minuten-Timer"
   }
 
   Reply Handle() {
@@ -77,7 +79,7 @@ class Handler final {
   Reply Cancel(bool is_confirmed) {
     const bool silences = command_.Said("mode") == "stop";
     const bool is_plain = silences && meant_.id.empty() && command_.Said("time").empty() && !MeansAll();
-    if (is_plain && meant_.name.empty()) {
+    if (is_plain && meant_.name.empty() && !meant_.length) {
       if (const std::vector<Item> ringing = RingingHere(); !ringing.empty()) return Stop(ringing);
     }
     if (!ReadWhen()) return Found({});

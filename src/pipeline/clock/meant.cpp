@@ -84,7 +84,7 @@ std::optional<WhenSet> ReadWhenSet(const Command& command, std::string_view phra
 bool Meant::Fits(const Item& item) const {
   return (id.empty() || item.id == id) && (kind.empty() || item.kind == kind) &&
          (name.empty() || IsCalled(item, name)) && (state.empty() || item.state == state) &&
-         (!when || when->Fits(item));
+         (!length || item.duration == *length) && (!when || when->Fits(item));
 }
 
 std::vector<Item> OnDevice(const std::vector<Item>& items, std::string_view device) {

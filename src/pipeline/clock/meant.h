@@ -34,6 +34,7 @@ struct Meant {
   std::string kind;
   std::string name;
   std::string state;
+  std::optional<Duration> length = {};  // that a timer was set to
   std::optional<WhenSet> when = {};
 
   bool Fits(const clock::Item& item) const;

@@ -37,7 +37,7 @@ TEST(Calls, ForLaterAreTodos) {
               {"todo.create | title Wenn ich zu Hause bin, ruf Anna an"}},
              {"Wenn ich zu Hause bin, mach das Licht an und ruf Anna an",
               {"device.on | target das Licht", "call.start | person Anna"},
-              {"device.on | target das Licht", kNotAskedFor}},
+              {kNotAskedFor, "inbox inbox: V65: device order under a condition"}},
              {"Mach das Licht aus und ruf morgen Anna an",
               {"device.off | target das Licht", "call.start | person Anna"},
               {"device.off | target das Licht", "todo.create | time morgen | title ruf Anna an"}}});

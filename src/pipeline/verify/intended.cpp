@@ -84,7 +84,7 @@ bool IsStillToDo(const Scene& scene, const Span& clause, std::string_view capabi
 // The slot with what a command is about; empty for those that do no harm.
 std::string_view ObjectOf(std::string_view capability) {
   if (capability == "call.start" || capability == kMessage) return "person";
-  if (capability == "device.off" || capability == "device.on") return "target";
+  if (capability == "device.off" || capability == "device.on" || capability == "light.set") return "target";
   if (capability == "event.cancel" || capability == "event.delete" || capability == "event.move") return "event";
   return "";
 }

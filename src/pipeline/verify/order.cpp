@@ -27,7 +27,7 @@ constexpr Check kContent[] = {
     Corrected,     Truncated,     WebChecks,      CoderChecks,   EventQuestion, BodyCopy,        CommandTitle,
     PriorityTitle, Companions,    Invitation,     UtteranceTime, TimeRepair,    TitleTime,       Deadline,
     Intended,      Licensed,      LicensedCall,   Vague,         EventTarget,   Assignee,        Hedged,
-    AnswerRequest, ForNow,        GuardDictation,
+    AnswerRequest, DeviceChecks,  GuardDictation,
 };
 
 constexpr Check kCaptures[] = {
