@@ -17,7 +17,11 @@ REVISION := $(shell git rev-parse --short=7 HEAD 2>/dev/null)
 
 CLIENT_KEYS = @matrix-org/matrix-sdk-crypto-wasm
 
-CONFIGURE = cmake -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_CXX_COMPILER_LAUNCHER=ccache
+# What root once built nobody else can go on with.
+CONFIGURE = { theirs=$$(find build -maxdepth 2 ! -type l ! -writable -print -quit 2>/dev/null); [ -z "$$theirs" ] || { \
+	    echo "$$theirs belongs to $$(stat -c %U "$$theirs"). To have it back: sudo chown -R $$(id -un) build" >&2; \
+	    exit 1; }; } && \
+	cmake -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_CXX_COMPILER_LAUNCHER=ccache
 
 .PHONY: help run test test-threads bench format packages test-packages
 .DEFAULT_GOAL := help

@@ -50,7 +50,8 @@ TEST_F(CalendarFile, IsRefusedWithItsFault) {
       {R"({"provider": "google"})", R"(provider google needs a "google" section)"},
       {R"({"provider": "ics"})", R"(provider ics needs "ics" feeds)"},
       {R"({"provider": "agent"})", R"(provider agent needs "agent")"},
-      {R"({"provider": "google", "google": {"token_file": "/missing"}})", "google: token_file not readable"},
+      {R"({"provider": "google", "google": {"token_file": "/missing"}})",
+       "google: token_file not readable: open /missing: No such file or directory"},
       {R"({"provider": "google", "google": {"token": "secret"}})", "google.token: unknown key"},
   };
   for (const auto& [content, error] : files) {

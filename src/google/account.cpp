@@ -1,9 +1,9 @@
 #include "google/account.h"
 
+#include <unistd.h>
+
 #include <algorithm>
-#include <filesystem>
 #include <string_view>
-#include <system_error>
 #include <utility>
 
 #include "base/file.h"
@@ -37,9 +37,9 @@ Result<> Check(const Account& account) {
     return Error("OAuth needs client_id_file, client_secret_file and refresh_token_file");
   }
   for (const auto& [key, path] : files) {
-    std::error_code unreadable;
-    const bool is_there = path.empty() || std::filesystem::exists(file::ExpandHome(path), unreadable);
-    if (!is_there) return Error(Format("{} not readable", key));
+    const std::string whole = file::ExpandHome(path);
+    if (path.empty() || ::access(whole.c_str(), R_OK) == 0) continue;
+    return Wrap(Format("{} not readable", key), file::SystemError("open", whole));
   }
 
   const bool base_is_safe = account.base_url.empty() || http::KeepsSecrets(account.base_url, account.allow_http);

@@ -138,6 +138,7 @@ TEST(Application, RoutesWhatItIsTold) {
       "targets": {{"notes": {{"kind": "markdown", "dir": "{0}/notes", "path": "{{kind}}.md", "entry": "{{text}}"}}}},
       "routes": {{"note.create": [{{"to": "notes", "when": {{"speaker": "alex"}}}}],
                  "todo.create": [{{"to": "journal"}}, {{"to": "notes", "mirror": true}}],
+                 "reminder.create": [{{"to": "journal"}}, {{"to": "notes", "mirror": true}}],
                  "inbox": [{{"to": "notes"}}]}}}})",
                                             folder.path())));
   Talk talk({.routing_path = routing, .data_dir = folder.Path("data")});
@@ -149,6 +150,10 @@ TEST(Application, RoutesWhatItIsTold) {
   EXPECT_EQ(file::Read(folder.Path("notes/inbox.md")).value(), "Erzähl mir was über Quarks\n");
   EXPECT_EQ(talk.Say("Was steht auf meiner To-do-Liste?"), "Du hast ein offenes To-do. Als Nächstes: „Milch kaufen“.");
 
+  talk.Say("Erinnere mich morgen um acht an den Müll");
+  talk.Say("Nein, um neun");
+  EXPECT_THAT(talk.Say("Welche Erinnerungen habe ich?"), testing::StartsWith("Du hast eine Erinnerung: morgen 9 Uhr"));
+
   // What cannot be delivered now is not lost.
   const log::Capture log;
   ASSERT_TRUE(file::Replace(folder.Path("blocked"), ""));
@@ -158,6 +163,40 @@ TEST(Application, RoutesWhatItIsTold) {
   const std::vector<store::RetryJob> jobs = talk.app().stores.retry->Pending();
   ASSERT_EQ(jobs.size(), 1u);
   EXPECT_EQ(jobs.front().target + " " + jobs.front().action->params.Text("title"), "notes Brot kaufen");
+}
+
+// Nobody may hear that the milk is struck off while it still stands where the list is kept.
+TEST(Application, ChangesListsWhereTheyAreKept) {
+  const TempFolder folder;
+  const std::string routing = folder.Path("routing.json");
+  const std::string page = folder.Path("notes/list/Einkaufsliste.md");
+  const std::string_view routes[] = {R"([{"to": "notes"}])", R"([{"to": "journal"}, {"to": "notes", "mirror": true}])"};
+  for (const std::string_view route : routes) {
+    ASSERT_TRUE(file::Replace(routing, Format(R"({{"targets": {{"notes": {{"kind": "markdown", "dir": "{}/notes"}}}},
+                                                   "routes": {{"list.add": {}}}}})",
+                                              folder.path(), route)));
+    Talk talk({.routing_path = routing});
+    talk.Say("Setz Milch auf die Einkaufsliste");
+    talk.Say("Setz Butter auf die Einkaufsliste");
+    EXPECT_EQ(talk.Say("Streich Milch von der Einkaufsliste"), "Gestrichen.");
+    EXPECT_EQ(file::Read(page).value(), "- [x] Milch\n- [ ] Butter\n");
+    EXPECT_EQ(talk.Say("Mach das rückgängig"), "Rückgängig gemacht: „Milch“.");
+    EXPECT_EQ(file::Read(page).value(), "- [ ] Milch\n- [ ] Butter\n");
+    talk.Say("Leere die Einkaufsliste");
+    EXPECT_EQ(talk.Say("Ja"), "Die Liste ist leer.");
+    EXPECT_EQ(file::Read(page).value(), "- [x] Milch\n- [x] Butter\n");
+    std::filesystem::remove_all(folder.Path("notes"));
+  }
+
+  for (const char* const place : {"till", "issues"}) {
+    ASSERT_TRUE(
+        file::Replace(routing, Format(R"({{"targets": {{"till": {{"kind": "webhook", "url": "http://127.0.0.1:1"}},
+                                          "issues": {{"kind": "linear", "team": "HOME", "key_env": "PATH"}}}},
+                             "routes": {{"list.add": [{{"to": "{}"}}]}}}})",
+                                      place)));
+    EXPECT_EQ(Talk({.routing_path = routing}).Say("Streich Milch von der Einkaufsliste"),
+              Format("Das steht in „{}“, dort kann ich nur etwas hinzufügen.", place));
+  }
 }
 
 TEST(Application, KnowsTheHolidaysOfItsRegion) {

@@ -155,6 +155,8 @@ void AddCalendar(Application& app, const calendar::Section& section) {
   if (agent != nullptr && section.create) {
     target.provider = agent;
     capabilities.push_back("event.create");
+  } else {
+    target.sources.push_back(std::make_shared<Notebook>(*app.stores.journal, app.zone));  // which takes new ones
   }
   AddFeeds(app, section.ics, kKeep, target.sources);
   std::ranges::copy(app.options.calendars, std::back_inserter(target.sources));

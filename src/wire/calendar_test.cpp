@@ -107,6 +107,9 @@ TEST(Calendar, ReadsWhatItIsGiven) {
   memory->Add({.title = "Konzert", .start = *ParseRfc3339("2026-05-21T20:00:00+02:00")});
   Talk talk({.timezone = "Europe/Berlin", .calendars = {memory}, .now = kWednesday});
   EXPECT_THAT(talk.Say("Was hab ich morgen vor?"), HasSubstr("Konzert"));
+  talk.Say("Termin morgen um 10 Uhr Zahnarzt");
+  EXPECT_THAT(talk.Say("Was hab ich morgen vor?"), HasSubstr("10 Uhr Zahnarzt")) << "they stand beside one's own";
+  EXPECT_THAT(talk.Say("Bin ich morgen um 10 Uhr frei?"), HasSubstr("Nein"));
 }
 
 TEST(Calendar, LetsAModelTellWhoIsACustomer) {

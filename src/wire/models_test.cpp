@@ -33,6 +33,7 @@ TEST(Models, UnderstandWhatNoRuleCovers) {
   EXPECT_EQ(card.spoken, "Notiert, bis übermorgen.");
   EXPECT_EQ(card.path, core::path::kTranslator);
   EXPECT_EQ((*app)->health->Roles().at("llm").status, "ok");
+  EXPECT_TRUE(service.Asked().front()["provider"].IsNull()) << "a server of one's own may refuse fields of others";
 }
 
 TEST(Models, HaveTheTimeThatTheirFileGivesThem) {

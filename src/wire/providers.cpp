@@ -144,10 +144,13 @@ class Builder final {
       WarnOfSettings("no language model: KESP_LLM_URL needs KESP_LLM_KEY and KESP_LLM_MODELS beside it");
     }
     if (built_.Find(kUnderstands.name) == nullptr && is_named) {
+      // Where others do not know this wish, strict ones refuse whatever comes with it.
+      const bool is_public =
+          options_.llm_url.empty() || http::ServerOf(options_.llm_url) == http::ServerOf(models::kPublicUrl);
       TRY(Add(kUnderstands, {{.kind = kCommon,
                               .url = options_.llm_url,
                               .models = options_.llm_models,
-                              .zero_retention = true,
+                              .zero_retention = is_public,
                               .key = options_.llm_key}}));
     }
     if (options_.stage) return std::move(built_);

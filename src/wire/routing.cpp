@@ -7,9 +7,11 @@
 #include <variant>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/environment.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "capture/markdown/lists.h"
 #include "capture/markdown/target.h"
 #include "capture/routing/config.h"
 #include "capture/routing/router.h"
@@ -22,9 +24,11 @@ namespace {
 
 using capability::Target;
 using namespace capture::routing;
+namespace markdown = capture::markdown;
 
 constexpr std::string_view kJournal = "journal";
 constexpr std::string_view kLinear = "linear";
+constexpr std::string_view kOfLists[] = {"list.add", "list.clear", "list.remove", "query.list"};
 
 // The log of what a declared target has carried out.
 Result<std::unique_ptr<capture::KeyLog>> OpenLog(const Application& app, std::string_view target) {
@@ -53,14 +57,14 @@ Result<std::shared_ptr<Target>> Make(Application& app, const std::string& name, 
   std::string folder = file::ExpandHome(spec.dir);
   if (!folder.starts_with('/')) return Error(Format("dir {} must be an absolute path", text::Quote(spec.dir)));
   std::unique_ptr<capture::KeyLog> log = TRY(OpenLog(app, name));
-  return capture::markdown::Target::New({.name = name,
-                                         .folder = std::move(folder),
-                                         .path = spec.path,
-                                         .entry = spec.entry,
-                                         .zone = app.zone,
-                                         .names = NamesOf(app),
-                                         .done = std::move(log),
-                                         .now = app.options.now});
+  return markdown::Target::New({.name = name,
+                                .folder = std::move(folder),
+                                .path = spec.path,
+                                .entry = spec.entry,
+                                .zone = app.zone,
+                                .names = NamesOf(app),
+                                .done = std::move(log),
+                                .now = app.options.now});
 }
 
 Result<std::shared_ptr<Target>> Make(Application& app, const std::string& name, const LinearSpec& spec) {
@@ -111,6 +115,10 @@ class Routing final {
       std::shared_ptr<Target> target =
           TRY(Wrap(Format("target {}", text::Quote(name)),
                    std::visit([&](const auto& spec) { return Make(app_, name, spec); }, kind)));
+      if (const auto files = std::dynamic_pointer_cast<markdown::Target>(target);
+          files && markdown::Lists::Fit(*files)) {
+        lists_.emplace(name, std::make_shared<markdown::Lists>(files));
+      }
       targets_.emplace(name, std::move(target));
     }
     return {};
@@ -119,7 +127,11 @@ class Routing final {
   // `routed` goes along the legs of `route`, whose own capability it is, or follows those of another.
   Result<> Route(const std::string& routed, const Routed& route, bool follows) {
     std::vector<Leg> legs = TRY(Legs(routed, route));
-    if (follows) std::erase_if(legs, &Leg::mirror);
+    // The copy of a list loses what the list loses, where its target can do that.
+    const bool has_copies = routed == "list.clear" || routed == "list.remove";
+    if (follows) {
+      std::erase_if(legs, [&](const Leg& leg) { return leg.mirror && !(has_copies && Lacking(routed, leg).empty()); });
+    }
     if (follows && legs.empty()) return {};
     for (const Leg& leg : legs) TRY(Check(routed, route.key, leg, follows));
     Router::Options options = {.legs = std::move(legs), .later = LaterOf(app_.stores)};
@@ -160,6 +172,7 @@ class Routing final {
     // One plugin may serve several capabilities, each with a target of the same name.
     const auto plugin = app_.plugins.find(routed);
     if (plugin != app_.plugins.end() && plugin->second->Name() == name) return plugin->second;
+    if (const auto list = lists_.find(name); list != lists_.end() && Contains(kOfLists, routed)) return list->second;
     if (const auto target = targets_.find(name); target != targets_.end()) return target->second;
     std::vector<std::string> known = {std::string(kJournal)};
     for (const auto& [other, target] : targets_) known.push_back(other);
@@ -185,7 +198,6 @@ class Routing final {
 
   // What the target of a leg lacks for the capability; empty when it is fit.
   std::string Lacking(const std::string& routed, const Leg& leg) const {
-    if (leg.mirror) return "";
     if (routed.starts_with("query.")) {
       return dynamic_cast<const capability::Querier*>(leg.target.get()) == nullptr ? "cannot answer queries" : "";
     }
@@ -199,7 +211,7 @@ class Routing final {
     if (leg.mirror && routed.starts_with("query.")) {
       return Error(Format("{}: {} is a query; queries cannot be mirrored", place, routed));
     }
-    const std::string lacking = Lacking(routed, leg);
+    const std::string lacking = leg.mirror ? "" : Lacking(routed, leg);
     if (lacking.empty()) return {};
     if (!follows) return Error(Format("{}: target {} {}", place, text::Quote(leg.name), lacking));
     log::Warn(
@@ -211,6 +223,7 @@ class Routing final {
 
   Application& app_;
   std::map<std::string, std::shared_ptr<Target>, std::less<>> targets_;  // by the names that routes use
+  std::map<std::string, std::shared_ptr<Target>, std::less<>> lists_;    // what serves lists in place of these
 };
 
 Result<> AddFile(Application& app, const std::string& path) {
@@ -219,6 +232,7 @@ Result<> AddFile(Application& app, const std::string& path) {
   TRY(routing->Declare(config.targets));
 
   std::vector<std::string> routable(kRoutable.begin(), kRoutable.end());
+  routable.insert(routable.end(), {"list.clear", "list.remove"});  // wherever "list.add" goes
   std::vector<std::string> kinds;
   for (const auto& [id, capability] : app.catalog) {
     if (id.starts_with("capture.")) kinds.push_back(id);

@@ -36,6 +36,9 @@ bool IsTodo(const Entry& entry) {
 
 Error Unknown() { return Error("journal: unknown entry", UnknownEntry()); }
 
+// The same error, after which nobody tries again.
+Error Final(const Error& error) { return Error(error.text(), capability::Failure("", true)); }
+
 }  // namespace
 
 Journal::Item::Item(EntryPtr shown)
@@ -81,7 +84,7 @@ Result<std::string> Journal::RecordFailed(const Context& ctx, std::string_view k
 }
 
 std::vector<capability::Trait> Journal::Traits() const {
-  return {"body", "query", "due", "reminder", "duration", "assignable", "complete", "recurrence"};
+  return {"body", "query", "due", "reminder", "duration", "assignable", "complete", "recurrence", "strike"};
 }
 
 bool Journal::Delivers(std::string_view capability) const {
@@ -129,11 +132,13 @@ Result<std::vector<core::Event>> Journal::QueryEvents(const Context&, const core
 
 Result<> Journal::Undo(const Context&, const core::Action& done) {
   if (done.capability == "list.clear") return Reopen(done.target_id);
-  const bool completed = done.capability == "todo.complete" || done.capability == "list.remove";
-  const Result<EntryPtr> changed = Set(done.target_id, completed ? Change{.done = false} : Change{.deleted = true});
+  if (done.capability == "list.remove") {
+    if (const EntryPtr struck = Get(done.target_id)) return Reopen(struck->done_by);
+  }
+  const Result<EntryPtr> changed =
+      Set(done.target_id, done.capability == "todo.complete" ? Change{.done = false} : Change{.deleted = true});
   if (changed) return {};
-  const bool is_gone = changed.error().Is<UnknownEntry>();
-  return is_gone ? Error(changed.error().text(), capability::Failure("", true)) : changed.error();
+  return changed.error().Is<UnknownEntry>() ? Final(changed.error()) : changed.error();
 }
 
 std::vector<Journal::EntryPtr> Journal::List(std::string_view capability) const {
@@ -194,49 +199,60 @@ Result<std::string> Journal::Record(const Context& ctx, std::string_view key, co
   return id;
 }
 
-// Of several with one title the oldest. What stands on a list is ticked off likewise.
+// Of several to-dos with one title the oldest. What stands on a list is struck off as often as it does.
 Result<std::string> Journal::Complete(std::string_view key, const core::Action& action) {
   const bool is_of_list = action.capability == "list.remove";
   const capability::Question list({.capability = "query.list", .params = action.params});
   std::unique_lock saving(saving_);
   if (const auto known = ids_.find(key); known != ids_.end()) return known->second;
   std::vector<std::string> titles;
-  std::vector<const Item*> todos;
+  std::vector<std::vector<const Item*>> todos;  // by title, the oldest first
   for (const Item& item : items_) {
     const bool is_listed = item.capability == "list.add" && list.IsAbout(item.entry->params);
     if (!item.open || !(is_listed || (item.is_todo && !is_of_list))) continue;
     std::string title = text::Lower(item.line);
-    if (Contains(titles, title)) continue;
-    titles.push_back(std::move(title));
-    todos.push_back(&item);
+    const auto known = static_cast<size_t>(std::ranges::find(titles, title) - titles.begin());
+    if (known == titles.size()) {
+      titles.push_back(std::move(title));
+      todos.emplace_back();
+    }
+    if (todos[known].empty() || is_of_list) todos[known].push_back(&item);
   }
   const size_t place =
       TRY(Wrap(name_, capability::FindTitle(titles, action.params.Text("title"), is_of_list ? "item" : "to-do")));
-  Entry entry = *todos[place]->entry;
-  entry.done = true;
-  entry.done_by = key;
-  const EntryPtr completed = TRY(Replace(*todos[place], std::move(entry)));
-  ids_.emplace(key, completed->id);
+  const std::string id = todos[place].front()->entry->id;
+  TRY(Tick(key, todos[place]));
+  ids_.emplace(key, id);
   saving.unlock();
   Announce();
-  return completed->id;
+  return id;
 }
 
 Result<std::string> Journal::Clear(std::string_view key, const core::Action& action) {
   const capability::Question list({.capability = "query.list", .params = action.params});
   std::unique_lock saving(saving_);
-  Changes changes;
+  if (ids_.contains(key)) return std::string(key);
+  std::vector<const Item*> listed;
   for (const Item& item : items_) {
-    if (!item.open || item.capability != "list.add" || !list.IsAbout(item.entry->params)) continue;
-    Entry entry = *item.entry;
-    entry.done = true;
-    entry.done_by = key;
-    changes.emplace(&item, std::make_shared<const Entry>(std::move(entry)));
+    if (item.open && item.capability == "list.add" && list.IsAbout(item.entry->params)) listed.push_back(&item);
   }
-  TRY(Replace(changes));
+  const Result<> ticked = Tick(key, listed);
+  if (!ticked) return Final(ticked.error());  // later, it would take away what was added since
+  ids_.emplace(key, key);
   saving.unlock();
   Announce();
   return std::string(key);
+}
+
+Result<> Journal::Tick(std::string_view key, const std::vector<const Item*>& items) {
+  Changes changes;
+  for (const Item* const item : items) {
+    Entry entry = *item->entry;
+    entry.done = true;
+    entry.done_by = key;
+    changes.emplace(item, std::make_shared<const Entry>(std::move(entry)));
+  }
+  return Replace(changes);
 }
 
 Result<> Journal::Reopen(std::string_view key) {

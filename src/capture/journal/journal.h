@@ -101,6 +101,9 @@ class Journal final : public capability::Target,
 
   using Changes = std::map<const Item*, EntryPtr>;  // what comes in place of each
 
+  // Ticks these off; `saving_` is held.
+  Result<> Tick(std::string_view key, const std::vector<const Item*>& items);
+
   Result<std::string> Record(const Context& ctx, std::string_view key, const core::Action& action, std::string failed);
   Result<std::string> Complete(std::string_view key, const core::Action& action);
   Result<std::string> Clear(std::string_view key, const core::Action& action);

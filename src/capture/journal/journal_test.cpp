@@ -254,13 +254,27 @@ TEST_F(JournalTest, ListsLoseOneThingOrAll) {
   const core::Params bread = {{"title", "brot"}, {"list", "einkaufsliste"}};
   EXPECT_EQ(journal->Execute(ctx_, "c", Action("list.remove", bread)).value(), "journal-1");
   EXPECT_FALSE(journal->Execute(ctx_, "d", Action("list.remove", {{"title", "Schrauben"}, {"list", "Einkaufsliste"}})));
+  ASSERT_TRUE(journal->Execute(ctx_, "g", Action("list.add", {{"title", "milch"}})));
+  core::Action strike = Action("list.remove", {{"title", "Milch"}, {"list", "Einkaufsliste"}});
+  strike.target_id = journal->Execute(ctx_, "h", strike).value();
+  EXPECT_THAT(on("Einkaufsliste"), ElementsAre("Salz")) << "whoever strikes milk off wants none";
+  ASSERT_TRUE(journal->Undo(ctx_, strike));
+  EXPECT_THAT(on("Einkaufsliste"), ElementsAre("milch", "Salz", "Milch"));
+
   core::Action clear = Action("list.clear", {{"list", "Einkaufsliste"}});
   clear.target_id = journal->Execute(ctx_, "e", clear).value();
   EXPECT_THAT(on("Einkaufsliste"), IsEmpty());
   EXPECT_THAT(on("Baumarktliste"), ElementsAre("Schrauben"));
+  ASSERT_TRUE(journal->Execute(ctx_, "f", Action("list.add", {{"title", "Mehl"}, {"list", "Einkaufsliste"}})));
+  EXPECT_EQ(journal->Execute(ctx_, "e", clear).value(), clear.target_id);
+  EXPECT_THAT(on("Einkaufsliste"), ElementsAre("Mehl")) << "it came after the list was cleared";
   ASSERT_TRUE(journal->Undo(ctx_, clear));
-  EXPECT_THAT(on("Einkaufsliste"), ElementsAre("Salz", "Milch")) << "bread was gone before";
+  EXPECT_THAT(on("Einkaufsliste"), ElementsAre("Mehl", "milch", "Salz", "Milch")) << "bread was gone before";
   EXPECT_THAT(journal->Query(ctx_, Action("query.todos")).value(), ElementsAre("Schrauben kaufen"));
+
+  const FolderRights rights(folder_.path(), 0500);
+  const Result<std::string> failed = journal->Execute(ctx_, "i", clear);
+  EXPECT_TRUE(!failed && capability::IsFinal(failed.error())) << "a later try would clear what is added until then";
 }
 
 TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {

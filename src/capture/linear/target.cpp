@@ -20,7 +20,7 @@ using std::chrono::seconds;
 constexpr size_t kLongestTitle = 200;  // characters
 constexpr size_t kLongestWork = 80;    // characters in the title of an agent's work
 constexpr size_t kDate = std::string_view("2026-12-31").size();
-constexpr seconds kFindLimit(3);
+constexpr seconds kFindLimit(2);
 constexpr seconds kPolishLimit(20);
 
 std::string Cut(std::string_view text, size_t characters) {

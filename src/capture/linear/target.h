@@ -40,7 +40,7 @@ class Target final : public capability::Target, public capability::Querier {
     Polisher polish = {};                           // none: issues stay as they were said
     std::string polish_mode = {};              // "off", "description" for that alone, anything else for the title, too
     Zone zone = Zone::Local();                 // in which descriptions tell the time
-    Duration limit = std::chrono::seconds(7);  // of all that one action asks of the service: somebody waits for it
+    Duration limit = std::chrono::seconds(5);  // of all that one action asks of the service: somebody waits for it
   };
 
   Target(std::shared_ptr<Client> client, std::unique_ptr<KeyLog> done, Tasks& tasks, Options options);

@@ -8,7 +8,8 @@
 #include "base/contains.h"
 #include "base/expression.h"
 #include "base/text.h"
-#include "capture/markdown/append.h"
+#include "capability/stored.h"
+#include "capture/markdown/edit.h"
 
 namespace kesp::capture::markdown {
 namespace {
@@ -177,6 +178,17 @@ std::string Finished(std::string_view entry) {
   return finished + '\n';
 }
 
+// The newest of equal lines is the one that is meant.
+Result<> Replace(std::string& content, const Target::Change& change) {
+  if (!content.empty() && !content.ends_with('\n')) content += '\n';
+  const size_t place = change.before.empty() ? content.size() : ("\n" + content).rfind("\n" + change.before);
+  if (place == content.npos) {
+    return Error(change.path + " was changed meanwhile", capability::Failure("not_found", true));
+  }
+  content.replace(place, change.before.size(), change.after);
+  return {};
+}
+
 }  // namespace
 
 Result<std::unique_ptr<Target>> Target::New(Options options) {
@@ -188,19 +200,69 @@ Result<std::unique_ptr<Target>> Target::New(Options options) {
 }
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
-  return options_.done->Once(ctx, key,
-                             [&] { return Write(ctx, From(ctx, key, action, options_.names, options_.now)); });
+  return Carry(ctx, key, action, [&]() -> Result<std::vector<Change>> {
+    Change entry = TRY(Entry(From(ctx, key, action, options_.names, options_.now)));
+    return std::vector{std::move(entry)};
+  });
 }
 
-Result<std::string> Target::Write(const Context& ctx, const Capture& capture) const {
+Result<std::string> Target::Carry(const Context& ctx, std::string_view key, const core::Action& action,
+                                  const std::function<Result<std::vector<Change>>()>& plan) {
+  constexpr size_t kMostSteps = 20;
+  return options_.done->Once(ctx, key, [&]() -> Result<std::string> {
+    std::vector<Change> changes = TRY(plan());
+    TRY(Wrap("markdown " + options_.name, Apply(ctx, changes)));
+    std::string path = changes.empty() ? "" : changes.front().path;
+    const std::unique_lock lock(mutex_);
+    steps_.push_back({action, std::move(changes)});
+    if (steps_.size() > kMostSteps) steps_.pop_front();
+    return path;
+  });
+}
+
+Result<> Target::Undo(const Context& ctx, const core::Action& done) {
+  const std::unique_lock lock(mutex_);
+  const auto is_meant = [&done](const Step& step) {
+    return step.action.capability == done.capability && step.action.params.Text("list") == done.params.Text("list") &&
+           capability::AnswerLine("", step.action.params) == capability::AnswerLine("", done.params);
+  };
+  const auto newest = std::find_if(steps_.rbegin(), steps_.rend(), is_meant);
+  if (newest == steps_.rend()) return Error("markdown: nothing to take back", capability::Failure("", true));
+  std::vector<Change> back = newest->changes;
+  std::ranges::reverse(back);
+  for (Change& change : back) std::swap(change.before, change.after);
+  TRY(Wrap("markdown " + options_.name, Apply(ctx, back)));
+  steps_.erase(std::next(newest).base());
+  return {};
+}
+
+// All changes of a file at once.
+Result<> Target::Apply(const Context& ctx, const std::vector<Change>& changes) const {
+  for (auto begin = changes.begin(); begin != changes.end();) {
+    const auto end =
+        std::find_if(begin, changes.end(), [&](const Change& change) { return change.path != begin->path; });
+    TRY(markdown::Edit(ctx, options_.folder, begin->path, [&](std::string& content) -> Result<> {
+      for (const Change& change : std::ranges::subrange(begin, end)) TRY(Replace(content, change));
+      return {};
+    }));
+    begin = end;
+  }
+  return {};
+}
+
+std::string Target::PathOf(const Capture& capture) const {
+  return PathFor(options_.path, Values(capture, options_.zone, options_.names));
+}
+
+Result<Target::Change> Target::Entry(const Capture& capture) const {
   const Values values(capture, options_.zone, options_.names);
-  const std::string prefix = "markdown " + options_.name;
   std::string path = PathFor(options_.path, values);
-  if (path == ".") return Error(Format("{}: path {} leaves the directory", prefix, text::Quote(path)));
+  if (path == ".") {
+    return Error(Format("markdown {}: path {} leaves the directory", options_.name, text::Quote(path)));
+  }
   std::string entry = options_.entry.empty() ? "" : FromTemplate(options_.entry, values);
   if (entry.empty()) entry = BuiltIn(values);
-  TRY(Wrap(prefix, Append(ctx, options_.folder, path, Finished(entry))));
-  return path;
+  return Change{.path = std::move(path), .before = "", .after = Finished(entry)};
 }
 
 }  // namespace kesp::capture::markdown

@@ -8,6 +8,7 @@
 #include <set>
 #include <thread>
 
+#include "base/hash.h"
 #include "base/temp_folder_for_tests.h"
 #include "core/request.h"
 
@@ -196,6 +197,19 @@ TEST_F(Markdown, WritesACaptureOnceHoweverOftenItComes) {
   fs::remove(folder_ + "/out.md");
   for (int i = 0; i < 3; ++i) EXPECT_EQ(target->Execute(Context(), "r1#0", Note("a")).value(), "out.md");
   EXPECT_EQ(Read("out.md"), "- 00:30 a\n");
+}
+
+TEST_F(Markdown, TakesBackWhatItWroteLast) {
+  const std::unique_ptr<Target> target = Target::New(Options("out.md")).value();
+  for (const char* const text : {"a", "b", "b"}) ASSERT_TRUE(target->Execute(Context(), NewId(), Note(text)));
+  ASSERT_TRUE(target->Undo(Context(), Note("b")));
+  EXPECT_EQ(Read("out.md"), "- 00:30 a\n- 00:30 b\n");
+
+  ASSERT_TRUE(file::Replace(folder_ + "/out.md", "- 00:30 a little more\n- 00:30 b"));
+  EXPECT_TRUE(capability::IsFinal(target->Undo(Context(), Note("a")).error())) << "somebody went on writing there";
+  ASSERT_TRUE(target->Undo(Context(), Note("b")));
+  EXPECT_EQ(Read("out.md"), "- 00:30 a little more\n");
+  EXPECT_TRUE(capability::IsFinal(target->Undo(Context(), Note("b")).error())) << "it is gone already";
 }
 
 // An error here would have the entry written a second time.

@@ -136,7 +136,7 @@ Result<std::vector<std::string>> Meant(const std::string& key, const std::vector
 
 std::string_view Follows(std::string_view capability) {
   if (capability == "query.todos" || capability == "todo.complete") return "todo.create";
-  if (capability == "query.list") return "list.add";
+  if (capability == "query.list" || capability == "list.remove" || capability == "list.clear") return "list.add";
   return "";
 }
 

@@ -45,14 +45,21 @@ Result<std::string> Router::Execute(const Context& ctx, std::string_view key, co
 void Router::Mirror(const Context& ctx, std::string_view primary, std::string_view key,
                     const core::Action& action) const {
   Tasks tasks(ctx);
-  for (const Leg& leg : options_.legs) {
-    if (!leg.mirror || leg.name == primary || !IsFor(leg, ctx)) continue;
-    tasks.Go("routing mirror", [this, &leg, key, &action](const Context& task) {
-      const Result<std::string> done = Deliver(task, leg, key, action);
-      if (!done) HandOn(task, leg, key, action, done.error());
+  for (const Leg* const leg : MirrorsOf(ctx, primary)) {
+    tasks.Go("routing mirror", [this, leg, key, &action](const Context& task) {
+      const Result<std::string> done = Deliver(task, *leg, key, action);
+      if (!done) HandOn(task, *leg, key, action, done.error());
     });
   }
   tasks.Join();
+}
+
+std::vector<const Leg*> Router::MirrorsOf(const Context& ctx, std::string_view primary) const {
+  std::vector<const Leg*> mirrors;
+  for (const Leg& leg : options_.legs) {
+    if (leg.mirror && leg.name != primary && IsFor(leg, ctx)) mirrors.push_back(&leg);
+  }
+  return mirrors;
 }
 
 void Router::HandOn(const Context& ctx, const Leg& leg, std::string_view key, const core::Action& action,
@@ -72,6 +79,24 @@ Result<std::vector<std::string>> Router::Query(const Context& ctx, const core::A
   auto* const querier = dynamic_cast<capability::Querier*>(leg->target.get());
   if (querier == nullptr) return Error(Format("routing: target {} cannot answer queries", leg->name));
   return querier->Query(ctx, action);
+}
+
+Result<> Router::Undo(const Context& ctx, const core::Action& done) {
+  const auto undo = [&](const Leg& leg) -> Result<> {
+    auto* const undoer = dynamic_cast<capability::Undoer*>(leg.target.get());
+    if (undoer != nullptr) return undoer->Undo(ctx, done);
+    return Error(Format("routing: target {} takes nothing back", leg.name), capability::Failure("", true));
+  };
+  const Leg* const primary = Pick(ctx);
+  if (primary == nullptr) return Error("routing: no route matches", capability::Failure("", true));
+  TRY(undo(*primary));
+  for (const Leg* const leg : MirrorsOf(ctx, primary->name)) {
+    const Result<> undone = undo(*leg);
+    if (undone) continue;
+    log::Warn("routing: a copy stays of what was taken back",
+              {{"capability", done.capability}, {"target", leg->name}, {"err", undone.error()}});
+  }
+  return {};
 }
 
 // Those that can become primary: no leg counts after one that is for every request.

@@ -27,7 +27,7 @@ using Later = std::function<void(const Context& ctx, const std::string& target, 
 
 // A target made of others: each action goes to one primary target, the first whose leg is for the request, and then to
 // all mirrors for it side by side. All operations may run at once from any thread.
-class Router final : public capability::Target, public capability::Querier {
+class Router final : public capability::Target, public capability::Querier, public capability::Undoer {
  public:
   struct Options {
     std::vector<Leg> legs = {};        // in the order of the route
@@ -46,6 +46,9 @@ class Router final : public capability::Target, public capability::Querier {
 
   Result<std::vector<std::string>> Query(const Context& ctx, const core::Action& action) override;
 
+  // The primary target takes it back, and then the mirrors that can. These change nothing about the result.
+  Result<> Undo(const Context& ctx, const core::Action& done) override;
+
   // "a|b+m": those that can become primary, and the mirrors.
   std::string Name() const override;
 
@@ -56,6 +59,7 @@ class Router final : public capability::Target, public capability::Querier {
 
  private:
   std::vector<const Leg*> Candidates() const;
+  std::vector<const Leg*> MirrorsOf(const Context& ctx, std::string_view primary) const;
   void Mirror(const Context& ctx, std::string_view primary, std::string_view key, const core::Action& action) const;
   void HandOn(const Context& ctx, const Leg& leg, std::string_view key, const core::Action& action,
               const Error& error) const;

@@ -220,5 +220,21 @@ TEST_F(RouterTest, AsksThePrimaryAlone) {
   EXPECT_EQ(Router({.legs = Legs("b")}).Query(alex_, {}).error().text(), "routing: target b cannot answer queries");
 }
 
+TEST_F(RouterTest, TakesBackWhereItCan) {
+  struct Undoing final : Fake, capability::Undoer {
+    using Fake::Fake;
+    Result<> Undo(const Context&, const core::Action&) override {
+      deliveries->Add("undone " + name);
+      return {};
+    }
+  };
+  std::vector<Leg> legs = Legs("a m+ n+");
+  EXPECT_TRUE(capability::IsFinal(Router({.legs = legs}).Undo(Context(), {}).error()));
+  legs[0].target = std::make_shared<Undoing>("a", &deliveries_);
+  legs[2].target = std::make_shared<Undoing>("n", &deliveries_);
+  EXPECT_TRUE(Router({.legs = legs}).Undo(Context(), {})) << "a copy that stays changes nothing";
+  EXPECT_THAT(deliveries_.Take(), ElementsAre("undone a", "undone n"));
+}
+
 }  // namespace
 }  // namespace kesp::capture::routing

@@ -12,7 +12,8 @@ namespace {
 constexpr size_t kMostOfAnswer = 64 << 10;
 
 constexpr std::string_view kKnownTraits[] = {
-    "assignable", "due", "reminder", "recurrence", "location", "duration", "attendees", "body", "complete", "query",
+    "assignable", "due",  "reminder", "recurrence", "location", "duration",
+    "attendees",  "body", "complete", "query",      "strike",
 };
 
 // What the capture says, …

@@ -189,6 +189,13 @@ class Outcome final : Grammar {
       return Say("Für {} ist in Linear niemand eingetragen. Ich hab's in den Eingangskorb gelegt.",
                  "{} has no Linear account on file. I put it in your inbox.", person_);
     }
+    if (params_.Has("kept_in")) {
+      const std::string targets = params_.Text("kept_in");
+      const std::string_view place = std::string_view(targets).substr(0, targets.find('+'));  // without the copies
+      const bool is_one = !place.contains('|');
+      return Say("Das steht {}, dort kann ich nur etwas hinzufügen.", "That is kept {}, where I can only add things.",
+                 is_one ? Say("in „{}“", "in \"{}\"", place) : Say("woanders", "elsewhere"));
+    }
     return action_.reason.starts_with("answer failed")
                ? Say("Das kann ich gerade nicht beantworten. Ich hab's in den Eingangskorb gelegt.",
                      "I can't answer that right now. I put it in your inbox.")

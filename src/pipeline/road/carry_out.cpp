@@ -1,4 +1,5 @@
 // What was decided is done by the target of its capability.
+#include <algorithm>
 #include <utility>
 
 #include "base/contains.h"
@@ -51,6 +52,11 @@ Result<std::string> Execute(Command& command, Target& target) {
   return event.id;
 }
 
+bool IsMoreThanAdding(std::string_view trait) {
+  constexpr std::string_view kMore[] = {"complete", "query", "strike"};
+  return Contains(kMore, trait);
+}
+
 // Why what the target took is only kept there; empty when it is done.
 std::string_view OnlyKept(std::string_view capability, const Target& target) {
   if (!target.StoresOnly()) return "";
@@ -96,7 +102,8 @@ Result<Reply> Road::Try(const Command& command) const {
   const std::shared_ptr<Target> target = parts_.targets.For(action.capability);
   if (capability == nullptr || target == nullptr) return End(command, core::status::kInbox, "no target bound");
   if (const auto lacking = capability::MissingTraits(*target, capability->needs); !lacking.empty()) {
-    return End(command, core::status::kInbox, Format("target {} lacks {}", target->Name(), text::List(lacking)));
+    if (std::ranges::any_of(lacking, IsMoreThanAdding)) action.params.Set("kept_in", target->Name());
+    return End(carried, core::status::kInbox, Format("target {} lacks {}", target->Name(), text::List(lacking)));
   }
   if (capability->risk == capability::risk::kRead) return Read(std::move(carried), *target);
 

@@ -1,4 +1,4 @@
-#include "capture/markdown/append.h"
+#include "capture/markdown/edit.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <string_view>
 
 #include "base/file.h"
 #include "base/keyed_mutex.h"
@@ -81,17 +82,16 @@ void CatchUp(const file::Handle& old, const std::string& path) {
   if (file) (void)file::Read(old, path, [&](std::string_view late) { (void)file::WriteAll(*file, path, late); });
 }
 
-Result<> Extend(const std::string& path, std::string_view text) {
+Result<> EditOnce(const std::string& path, const Changing& change) {
   const State state = TRY(Look(path));  // before it is read, so that no change goes unnoticed
   if (!S_ISREG(state.st_mode)) return Error(fs::path(path).filename().string() + " is not a regular file");
   const Result<file::Handle> old = file::Open(path, O_RDONLY);
   if (!old && !file::IsMissing(old.error())) return old.error();
   std::string content;
   if (old) TRY(file::Read(*old, path, [&content](std::string_view piece) { content += piece; }));
-  if (!content.empty() && !content.ends_with('\n')) content += '\n';
-  content += text;
+  TRY(change(content));
   TRY(Write(path, state, content));
-  // The text is in the file; a file system that cannot promise its name for the future changes nothing about that.
+  // The change is in the file; a file system that cannot promise its name for the future changes nothing about that.
   (void)file::SyncFolder(file::Parent(path));
   if (old) CatchUp(*old, path);
   return {};
@@ -99,7 +99,7 @@ Result<> Extend(const std::string& path, std::string_view text) {
 
 }  // namespace
 
-Result<> Append(const Context& ctx, const std::string& folder, const std::string& path, std::string_view text) {
+Result<> Edit(const Context& ctx, const std::string& folder, const std::string& path, const Changing& change) {
   TRY(MakeFolder(folder));
   const fs::path wanted = (fs::path(folder) / path).parent_path();
   const fs::path root = TRY(Resolve(folder));
@@ -111,9 +111,9 @@ Result<> Append(const Context& ctx, const std::string& folder, const std::string
   static KeyedMutex turns;
   const KeyedMutex::Hold turn = TRY(turns.Lock(ctx, place));
   TRY(MakeFolder(parent));
-  Result<> written = Extend(place, text);
+  Result<> written = EditOnce(place, change);
   for (int tries = 1; tries < kMostTries && !written && written.error().Is<Changed>(); ++tries) {
-    written = Extend(place, text);
+    written = EditOnce(place, change);
   }
   return written;
 }
