@@ -13,6 +13,13 @@ inline bool BeginsWithWord(Tokens run) { return !run.front().punctuation; }
 // Likewise, and without a colon, which would set a text off from what leads to it.
 inline bool IsText(Tokens run) { return BeginsWithWord(run) && !run.HasColon(); }
 
+// "Montag", "um", "10", "3."
+inline bool NamesTime(const Token& token) {
+  constexpr List kTimes[] = {List::kDayWords, List::kClockWords, List::kTimeWords, List::kHourWords};
+  return token.IsNumber() || token.IsDayNumber() ||
+         std::ranges::any_of(kTimes, [&](List list) { return token.word.In(list); });
+}
+
 // What chats are called and people are not: "Klasse 4b", "Anna & Co". `no_name` marks what no name holds.
 inline bool IsChatName(Tokens run, Traits no_name) {
   if (run.HasPunctuation() || run.HasSentenceEnd() || run.AnyIs(no_name) || !run.front().capitalized) return false;

@@ -5,6 +5,7 @@
 
 #include "base/contains.h"
 #include "base/text.h"
+#include "fastpath/time_words.h"
 
 namespace kesp::fastpath {
 namespace {
@@ -218,8 +219,18 @@ std::optional<Refusal> TwoTimes(const Reading& reading) {
     const bool ends = &token == &slot->run.back() || !(&token)[1].capitalized;
     return follows && ends && (&token)[-2].IsDayNumber();
   };
+  // Nor are "von Montag bis Freitag" and "vom 3. bis zum 10." two times of an appointment, unless it has hours.
+  const bool takes_days =
+      reading.taken.form.time_kind == core::TimeKind::kAppointment && !HoldsHour(slot->run, reading.lexicon);
+  const auto ends_days = [&](const Token& token) {
+    const size_t at = static_cast<size_t>(&token - slot->run.data());
+    return takes_days && std::ranges::any_of(slot->run.Part(at - std::min<size_t>(at, 2), at), [&](const Token& word) {
+             return Contains(reading.lexicon.up_to, word.norm);
+           });
+  };
   const auto days = std::ranges::count_if(slot->run, [&](const Token& token) {
-    return token.word.In(List::kDayWords) || (token.IsDayNumber() && !is_further(token));
+    const bool names_day = token.word.In(List::kDayWords) || (token.IsDayNumber() && !is_further(token));
+    return names_day && !ends_days(token);
   });
   if (days <= 1 && CountClocks(slot->run, reading.lexicon) <= 1) return std::nullopt;
   return Refusal{"G08", "more than one time expression"};

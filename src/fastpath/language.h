@@ -58,6 +58,7 @@ struct Lexicon {
   Words time_words;   // tell when or how often, and never name a device: "jetzt", "minuten"
   Words numbers;      // as words, from one on without a gap
   Words hour_words;   // behind a number: "uhr"
+  Words up_to;        // before the last day of several: "bis"
 
   Words dangling_ends;                                        // cannot end a title: "am"
   Words verb_ends;                                            // of those, what can end a message: "ich komme mit"

@@ -100,6 +100,16 @@ const Expression kDateOf(Whole("((wann|(an welchem|auf welchen|welcher) (wochen)
                                "(tell me|do you know) when (?P<until>.+?) is)" +
                                kThisYear));
 
+// Of any other day, too, its date and its weekday are no secret: "Welcher Tag ist der 24. Dezember?"
+const Expression kDayOf(Whole("((an welchem|auf welchen|welcher|was für ein) (wochen)?tag (ist|fällt|haben wir)" +
+                              kNow +
+                              " (?P<until>.+?)|"
+                              "welches datum (ist|haben wir)" +
+                              kNow +
+                              " (?P<until>.+?)|"
+                              "what (day|date|day of the week|weekday) is (it )?(?P<until>.+?)( on)?|"
+                              "what('?s| is) the date (?P<until>.+?))"));
+
 // "Was macht das" asks for no sum, as what stands there is none.
 const Expression kSum(
     Whole("((und )?(was|wie ?viel) (ist|sind|macht|gibt|ergibt|wären)|rechne( mal| bitte)?|"
@@ -177,6 +187,7 @@ std::optional<core::Intent> Question(std::string_view text) {
   if (const auto match = kDaysUntil.Find(text)) return AskDay("days_until", *match);
   if (const auto match = kDateOf.Find(text); match && HasName(*match)) return AskDay("date_of", *match);
   if (kDate.In(text)) return AskTime("date");
+  if (const auto match = kDayOf.Find(text)) return AskDay("day_of", *match);
   if (const auto match = kSum.Find(text); match && facts::IsSum((*match)["sum"])) {
     return core::Intent{.capability = "calc", .spans = {{"expression", std::string((*match)["sum"])}}};
   }

@@ -62,6 +62,9 @@ TEST(Rules, TellTheTime) {
        {"query.time | until Ostern | what date_of",
         {"Wann ist Ostern?", "Wann ist dieses Jahr Ostern?", "Auf welchen Tag fällt Ostern?",
          "Wann ist eigentlich Ostern?", "Weißt du, wann Ostern ist?"}},
+       {"query.time | until der 24. Dezember | what day_of",
+        {"Welcher Tag ist der 24. Dezember?", "Auf welchen Wochentag fällt der 24. Dezember?"}},
+       {"query.time | until am Freitag | what day_of", {"Welches Datum ist am Freitag?"}},
        {"calc | expression zwei plus drei", {"Was ist zwei plus drei?", "Und wie viel ist zwei plus drei?"}},
        {"calc | expression 20 Prozent von 80", {"Wie viel sind 20 Prozent von 80?", "Rechne mal 20 Prozent von 80"}},
        {"query.time | what holidays_next", {"Nächste Feiertage", "Was sind die nächsten Feiertage?"}},
@@ -71,8 +74,8 @@ TEST(Rules, TellTheTime) {
        // Holidays of another region, days that only a calendar knows, and hours.
        {"-",
         {"Wann sind die Sommerferien in Bayern?", "Ist Fronleichnam in Berlin frei?",
-         "Wie viele Tage noch bis zum Urlaub?", "Wann ist Training?", "Ist Freitag frei?", "Wie lange noch bis 15 Uhr?",
-         "Was ist 10 durch 0?", "Was macht drei mal vier Freunde?"}}});
+         "Wie viele Tage noch bis zum Urlaub?", "Welcher Tag ist der schönste?", "Ist Freitag frei?",
+         "Wie lange noch bis 15 Uhr?", "Was ist 10 durch 0?", "Was macht drei mal vier Freunde?"}}});
   core::Expect(
       Understood("en"),
       {{"query.time | what time",
@@ -86,6 +89,8 @@ TEST(Rules, TellTheTime) {
        {"query.time | until tomorrow | what holiday_on",
         {"Is tomorrow a public holiday?", "Is it a holiday tomorrow?"}},
        {"query.time | until Mother’s Day | what date_of", {"When’s Mother’s Day this year?", "When is Mother’s Day?"}},
+       {"query.time | until December 24 | what day_of",
+        {"What day is December 24?", "What day of the week is December 24?"}},
        {"query.time | what holiday_next", {"next holiday", "When is the next public holiday?"}},
        {"query.time | what holidays_next", {"What are the next holidays?"}},
        {"query.time | until Easter | what days_until", {"How many days until Easter?", "How long is it until Easter?"}},

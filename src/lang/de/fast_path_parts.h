@@ -26,6 +26,8 @@ enum Set : fastpath::Traits {
   kDeviceVerb = 1 << 10,
   kDeviceDeterminer = 1 << 11,
   kLevel = 1 << 12,  // where something is, beside a room
+
+  kOccasion = 1 << 13,  // an appointment, though nobody calls it one
 };
 
 fastpath::Lexicon Lexicon();

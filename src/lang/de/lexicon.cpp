@@ -71,6 +71,7 @@ fastpath::Lexicon Lexicon() {
                   "dreizehn", "vierzehn", "fünfzehn", "sechzehn", "siebzehn", "achtzehn", "neunzehn", "zwanzig",
                   "einundzwanzig", "zweiundzwanzig", "dreiundzwanzig", "vierundzwanzig"},
       .hour_words = {"uhr"},
+      .up_to = {"bis"},
       .dangling_ends = {"am", "um", "bis", "für", "mit", "zum", "zur", "in", "im", "vom", "beim", "der", "die", "das", "den",
                         "dem", "ein", "eine", "einen", "und", "oder", "dass", "ob", "von", "nach", "wegen", "über"},
       .verb_ends = {"mit"},

@@ -13,6 +13,7 @@ using fastpath::BeginsWithWord;
 using fastpath::Content;
 using fastpath::IsText;
 using fastpath::Joined;
+using fastpath::NamesTime;
 using fastpath::Token;
 using fastpath::Tokens;
 using fastpath::Words;
@@ -78,10 +79,33 @@ bool IsEventReference(Tokens run) {
   return names > 0;
 }
 
-// "um eine Stunde"
+// "Yoga", "Teammeeting"
+bool NamesOccasion(const Token& token) {
+  return token.word.Is(kOccasion) || IsEventWord(token) || token.norm.ends_with("meeting");
+}
+
+// "Zahnarzt mit Ben am Montag": names and times, and no word that tells more of them.
+bool IsOccasion(Tokens run) {
+  if (std::ranges::none_of(run, NamesOccasion) || run.HasSentenceEnd() || run.HasColon()) return false;
+  return std::ranges::all_of(run, [&run](const Token& token) {
+    if (NamesOccasion(token)) return true;
+    if (token.word.Is(kNoEvent) || token.norm == "gestern") return false;
+    const bool may_be_verb = &token == &run.front();                             // "Verleg Yoga"
+    if (token.norm == "bis") return std::any_of(run.data(), &token, NamesTime);  // "Urlaub bis Freitag" began when?
+    return NamesTime(token) || token.word.Is(kEventLink) ||
+           (token.capitalized && !token.word.Is(kNotName) && !may_be_verb);
+  });
+}
+
+bool IsOccasionInTime(Tokens run) { return IsOccasion(run) && std::ranges::any_of(run, NamesTime); }
+
+// "um eine Stunde", "um eine Stunde nach hinten"
 bool IsLater(Tokens run) {
   constexpr std::string_view kUnits[] = {"minute", "minuten", "stunde", "stunden", "tag", "tage", "woche", "wochen"};
-  return run.size() > 1 && run.front().norm == "um" && Contains(kUnits, run.back().norm);
+  constexpr std::string_view kDirections[] = {"hinten", "vorn", "vorne"};
+  const bool has_direction = Contains(kDirections, run.back().norm) && run.size() > 3;
+  const Token& unit = run[run.size() - (has_direction ? 3 : 1)];
+  return run.size() > 1 && run.front().norm == "um" && Contains(kUnits, unit.norm);
 }
 
 }  // namespace
@@ -107,6 +131,8 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "_numbered", .max = 4, .check = IsNumberedChat},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = BeginsWithWord},
       {.name = "_later", .max = 5, .check = IsLater},
+      {.name = "_occasion", .max = 5, .check = IsOccasion},
+      {.name = "_planned", .max = 12, .punctuation = true, .check = IsOccasionInTime},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},
       {.name = "_", .punctuation = true, .check = IsText},
@@ -134,6 +160,12 @@ std::vector<fastpath::WordSet> WordSets() {
                     "dem", "heute", "morgen", "übermorgen", "uhr", "und"}},
       {kNoEvent, {"todo", "todos", "aufgabe", "aufgaben", "erinnerung", "erinnerungen", "wecker", "timer", "alarm",
                   "licht", "lampe", "zeit", "frist", "deadline", "lieferung", "bestellung", "nachricht", "mail"}},
+      {kOccasion, {"arzt", "hausarzt", "kinderarzt", "zahnarzt", "augenarzt", "frauenarzt", "hautarzt", "tierarzt",
+                   "orthopäde", "kieferorthopäde", "physio", "physiotherapie", "krankengymnastik", "massage", "impfung",
+                   "blutabnahme", "friseur", "frisör", "elternabend", "elternsprechtag", "sprechstunde", "einschulung",
+                   "schulfest", "sommerfest", "training", "fußballtraining", "schwimmkurs", "musikschule",
+                   "klavierunterricht", "chorprobe", "probe", "yoga", "kindergeburtstag", "geburtstagsfeier", "kino",
+                   "hochzeit", "urlaub"}},
       {kOrdinal, {"erste", "ersten", "erster", "erstes", "zweite", "zweiten", "zweiter", "zweites", "dritte", "dritten",
                   "dritter", "drittes", "vierte", "vierten", "vierter", "viertes", "fünfte", "fünften", "fünfter",
                   "fünftes", "letzte", "letzten", "letzter", "letztes", "vorletzte", "vorletzten"}},

@@ -194,26 +194,38 @@ std::vector<fastpath::Template> QueryTemplates() {
                "welche termine stehen {time} an",
                "was sind meine (kalendereinträge|termine|einträge) [für] {time}",
                "was haben wir {time} (vor|geplant|im kalender)",
+               "was (mache ich|mach ich|machen wir) {time}",
+               "was ist {time} [noch] geplant",
                "welche termine haben wir {time}",
                "haben wir {time} [(noch|schon)] (termine|was vor|etwas vor)",
                "was steht [{time}] (im|in meinem) kalender [an]",
                "lies [mir] [<please>] (die|meine) termine [(für|von)] [{time}] vor",
+               "(zeig|zeige|sag|sage|nenn|nenne) mir [<please>] (die|meine|unsere) termine [(für|von)] [{time}]",
+               "wie sieht [es] {time} aus",
+               "wie sieht mein tag aus",
+               "gibt es {time} [(noch|schon)] termine",
                "was steht [{time}] an",
                "steht {time} [noch] (was|etwas) an",
-               "(hab|habe) ich {time} [(noch|schon)] (termine|was vor|etwas vor)",
+               "(hab|habe) ich {time} [(noch|schon)] (termine|einen termin|was|etwas) [vor]",
                "[(meine|die)] termine {time}",
            }},
       {.id = "query.free_time",
        .patterns =
            {
-               "bin ich {time} [noch] frei",
-               "(hab|habe) ich {time} [noch] zeit",
+               "(bin ich|sind wir) {time} [noch] frei",
+               "(hab|habe|haben) (ich|wir) {time} [noch] zeit",
                "ist {time} noch frei",
            }},
       {.id = "query.event_search",
        .patterns =
            {
                "wann (ist|sind) [(der|die|das|mein|meine|meinen|unser|unsere)] {event}",
+               "wann (ist|sind) [(der|die|das|mein|meine|unser|unsere)] "
+               "{event=[(nächste|nächster|nächstes)] {_occasion}}",
+               "wann (muss|müssen) (ich|wir) [(wieder|das nächste mal)] (zum|zur|in die|ins) {event={_occasion}}",
+               "(um wie viel uhr|um wieviel uhr) (ist|beginnt) (der|die|das|mein|meine|unser|unsere) "
+               "{event={_occasion}}",
+               "(hab|habe|haben) (ich|wir) {time} (einen|eine|ein) {event={_occasion}}",
                "wann (hab|habe) ich [(den|die|das|meinen|meine|mein)] {event={_eventref}} [(termin|dran)]",
                "wann (muss ich|müssen wir) zum {event=(arzt|friseur|tierarzt|zahnarzt)}",
            }},
@@ -240,8 +252,8 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
                "(den|das|die|mein|meinen) {event} absagen",
            }},
       {.id = "event.move.by",
-       .patterns = {"(verschieb|verschiebe|verleg|verlege) (den|das|die|mein|meinen|unser|unseren) {event={_eventref}} "
-                    "{time={_later}}"}},
+       .patterns = {"(verschieb|verschiebe|verleg|verlege|leg|lege) (den|das|die|mein|meinen|unser|unseren) "
+                    "{event={_eventref}} {time={_later}}"}},
       {.id = "event.move",
        .patterns =
            {
@@ -500,9 +512,14 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "[(neuer|neuen|neues|neue|ein|einen|eine)] (<eventword>) : {tt}",
                "(trag|trage) " + kAsides + "{tt} ein",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
+               "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) {tt=für (<capday>) {_}} [an]",
+               "(trag|trage) " + kAsides + "{tt=für (<capday>) {_}} ein",
+               "(trag|trage|schreib|schreibe) [<self>] (ein|in (den|meinen|unseren) kalender [ein]) : {tt}",
+               "(schreib|schreibe|setz|setze|pack|packe|tu|tue) " + kAsides + "{tt} in (den|meinen|unseren) kalender",
            },
        .objection = UnclearEvent},
       // Without a verb, so that whatever begins like something else comes first.
+      {.id = "event.create", .patterns = {"{tt={_planned}} [(eintragen|anlegen)]"}},
       {.id = "list.add.short",
        .patterns = {kAsides + "({item}|{items}) " + kAsides +
                         "auf (die|meine|unsere) {list} [(setzen|schreiben|packen)] [<please>]",

@@ -21,6 +21,7 @@ constexpr std::string_view kTriggers[] = {
     "letzten", "letzte", "letztes", "vergangenen", "vorigen", "kommenden", "kommende", "kommendes", "diesen", "diese", "dieses",
     "jeden", "jede", "jedes", "alle", "täglich", "taeglich", "werktags", "wochentags",
     "vierzehntägig", "vierzehntäglich", "14-tägig", "wöchentlich", "woechentlich", "monatlich", "vierteljährlich",
+    "jährlich",
     "ganztägig", "ganztags", "anfang", "mitte", "ende", "monatsende", "kw", "kalenderwoche",
     "gegen", "circa", "ca", "etwa", "kurz", "halb", "viertel", "dreiviertel",
     "zeitnah", "irgendwann", "demnächst", "später", "nachher", "bald", "spätestens",

@@ -22,7 +22,7 @@ constexpr std::string_view kTriggers[] = {
     "at", "on", "in", "by", "from", "until", "till", "til", "due", "around", "about", "after", "before", "between",
     "over", "within", "starting", "last", "next", "this", "coming", "upcoming", "every", "each", "the", "a", "an",
     "two", "end", "first", "early", "mid", "late", "beginning", "start", "day", "week", "half", "quarter",
-    "daily", "weekly", "biweekly", "fortnightly", "monthly", "weekdays", "q1", "q2", "q3", "q4",
+    "daily", "weekly", "biweekly", "fortnightly", "monthly", "yearly", "weekdays", "q1", "q2", "q3", "q4",
     "eod", "cob", "eow", "asap", "as", "no", "later", "soon", "sometime", "someday", "when", "once", "if",
     "christmas", "xmas", "thanksgiving", "memorial", "labor", "independence", "juneteenth", "halloween", "new",
     "easter", "good",

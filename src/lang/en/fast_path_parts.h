@@ -27,6 +27,8 @@ enum Set : fastpath::Traits {
   kDeviceDeterminer = 1 << 11,  // cannot begin one
 
   kEventThing = 1 << 12,  // of an event and no event itself: its "notes"
+  kOccasion = 1 << 13,    // an appointment, though nobody calls it one
+  kEventLink = 1 << 14,   // stands beside its name or its time
 };
 
 fastpath::Lexicon Lexicon();

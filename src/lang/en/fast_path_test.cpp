@@ -69,6 +69,9 @@ TEST(EnglishFastPath, Questions) {
           {"query.free_time | time on Friday at 10", {"Am I free on Friday at 10?"}},
           {"query.free_time | time Friday evening", {"Is Friday evening free?"}},
           {"G12", {"What's on TV tonight?", "What do I have forgotten?", "Am I free to go?"}},
+          {"query.event_search | event next dentist appointment", {"When's my next dentist appointment?"}},
+          {"query.event_search | event dentist", {"When is the dentist?"}},
+          {"-", {"When is the doctor back?"}},
           {"query.event_search | event appointment with Dr. Miller", {"When is my appointment with Dr. Miller?"}},
           {"query.event_search | event dentist",
            {"When do I have the dentist?", "When do I have to be at the dentist?"}},
@@ -99,6 +102,9 @@ TEST(EnglishFastPath, ListsAndEvents) {
           {"event.create | time on Thursday at 2 pm | title Appointment at the dentist",
            {"Appointment at the dentist on Thursday at 2 pm"}},
           {"event.create | time tomorrow | title dinner for two", {"Book dinner for two tomorrow"}},
+          {"event.create | time tomorrow at 10 | title Dentist", {"Dentist tomorrow at 10"}},
+          {"event.create | time on Saturday at 10 | title haircut", {"Book me a haircut on Saturday at 10"}},
+          {"event.create | time from Monday to Friday | title vacation", {"Schedule vacation from Monday to Friday"}},
           {"event.cancel | event meeting on Monday", {"Cancel the meeting on Monday"}},
           {"event.move | event meeting | time 3pm", {"Move the meeting to 3pm"}},
           {"event.move | event dentist | time Thursday", {"Move the dentist to Thursday"}},
@@ -315,6 +321,7 @@ TEST(EnglishFastPath, RatherRefusesThanDoesWrong) {
   core::Expect(
       Understood,
       {
+          {"-", {"The vet called at 10", "Cancel yoga tomorrow", "Dentist yesterday at 10", "Dentist with Anna"}},
           {"G12",
            {"Reply to her later", "Reply to her email: sure", "Reply to her with a heart", "Reply to him that I agree",
             "Send a message to Anna tomorrow that I'm late", "Send a message to Anna on Monday: I'm late",

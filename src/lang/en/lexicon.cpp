@@ -43,6 +43,7 @@ fastpath::Lexicon Lexicon() {
                      "seconds", "minute", "minutes", "hour", "hours"},
       .numbers = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten", "eleven", "twelve"},
       .hour_words = {"o'clock", "am", "pm", "a.m", "p.m"},
+      .up_to = {"to", "until", "till", "through"},
       .dangling_ends = {"at", "on", "by", "for", "with", "to", "from", "the", "a", "an", "and", "or", "that", "of",
                         "in", "about"},
       .recurrence = Joined(Words{"daily", "weekly", "monthly", "yearly", "hourly", "every", "each", "always",

@@ -13,6 +13,7 @@ using fastpath::BeginsWithWord;
 using fastpath::Content;
 using fastpath::IsText;
 using fastpath::Joined;
+using fastpath::NamesTime;
 using fastpath::Token;
 using fastpath::Tokens;
 using fastpath::Words;
@@ -31,6 +32,23 @@ bool IsEvent(Tokens run) { return IsText(run) && run.AnyIs(kEventWord) && !run.b
 
 // An event that is named without such a word: "the dentist".
 bool IsEventReference(Tokens run) { return !run.HasPunctuation() && !run.AnyIs(kNoEvent); }
+
+// "Choir practice"
+bool IsNamedOccasion(Tokens run) { return run.back().word.Is(kOccasion) && IsEventReference(run); }
+
+// "Dentist with Ben on Monday": names and times, and no word that tells more of them.
+bool IsOccasion(Tokens run) {
+  if (!run.AnyIs(kOccasion) || run.HasSentenceEnd() || run.HasColon()) return false;
+  return std::ranges::all_of(run, [&run](const Token& token) {
+    const bool may_be_verb = &token == &run.front();
+    const bool ends_span = token.norm == "until" || token.norm == "through";  // "Vacation until Friday" began when?
+    if (ends_span) return std::any_of(run.data(), &token, NamesTime);
+    return token.norm != "yesterday" && (token.word.Is(kOccasion | kEventLink) || NamesTime(token) ||
+                                         (token.capitalized && !token.word.Is(kNotName) && !may_be_verb));
+  });
+}
+
+bool IsOccasionInTime(Tokens run) { return IsOccasion(run) && std::ranges::any_of(run, NamesTime); }
 
 bool IsPerson(Tokens run) {
   if (run.HasPunctuation()) return false;
@@ -84,6 +102,8 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "_numbered", .max = 4, .check = IsNumberedChat},
       {.name = "time", .max = 6, .punctuation = true, .commands = true, .check = IsTime},
       {.name = "_later", .max = 5, .check = IsLater},
+      {.name = "_occasion", .max = 4, .check = IsNamedOccasion},
+      {.name = "_planned", .max = 12, .punctuation = true, .check = IsOccasionInTime},
       {.name = "ordinal", .max = 1, .check = IsOrdinal},
       {.name = "name", .max = 3, .check = IsPerson},
       {.name = "_", .punctuation = true, .check = IsText},
@@ -114,6 +134,11 @@ std::vector<fastpath::WordSet> WordSets() {
                   "light", "lights", "deadline", "delivery", "order", "message", "email", "money", "time",
                   "to", "and", "or", "if", "that", "it", "me", "you", "i", "please"}},
       {kEventThing, {"reminder", "reminders", "room", "notes", "link", "invite"}},
+      {kOccasion, {"dentist", "doctor", "doctor's", "pediatrician", "vet", "therapist", "physio", "haircut",
+                   "hairdresser", "barber", "checkup", "check-up", "massage", "vaccination", "practice", "rehearsal",
+                   "training", "yoga", "swimming", "vacation", "party", "wedding", "brunch", "lunch", "dinner"}},
+      {kEventLink, {"with", "at", "on", "in", "for", "the", "from", "to", "next", "this",
+                    "appointment"}},
       {kOrdinal, {"first", "second", "third", "fourth", "fifth", "last", "1st", "2nd", "3rd", "4th", "5th"}},
       {kTodo, {"todo", "todos", "task", "tasks"}},
       {kNoTime, {"todo", "open"}},

@@ -120,10 +120,9 @@ std::vector<fastpath::Template> QueryTemplates() {
                "how far (is|has) <agent> [(got|gotten|along)] with [the] {topic}",
                "how far (is|has) <agent> [(got|gotten|along)]",
                "how far along is <agent> [with [the] {topic}]",
-               "how is <agent> doing with [the] {topic}",
+               "(how is|how's) <agent> doing [with [the] {topic}]",
                "(what is|what's) <agent> (doing|working on) [right now]",
-               "is <agent> done [yet] with [the] {topic}",
-               "is <agent> done [yet]",
+               "(is|has) <agent> (done|finished) [yet] [with [the] {topic}]",
                "any (news|update|updates) from <agent>",
                "what did <agent> (say|find) about [the] {topic}",
            }},
@@ -138,34 +137,41 @@ std::vector<fastpath::Template> QueryTemplates() {
        .patterns =
            {
                "what are my next (appointments|meetings|events)",
-               "(what is|what's|when is) my next (appointment|meeting|event)",
+               "(what is|what's|when is|when's) my next (appointment|meeting|event)",
                "[my] (next|upcoming) (appointments|meetings|events)",
+               "(what is|what's) next on (my|our|the) <cal>",
            }},
       {.id = "query.calendar",
        .patterns =
            {
                "what do i have {time}",
-               "what are we doing {time}",
+               "what (are we|am i) doing {time}",
                "do we have [any] (anything|plans|meetings|appointments) {time}",
                "what are my (appointments|meetings|events|calendar entries) [for] {time}",
                "(what is|what's) on my <cal> {time}",
                "(what is|what's) on [(my|the) agenda] {time}",
                "[my] (appointments|meetings) {time}",
                "(what|which) (meetings|appointments) do i have {time}",
-               "do i have [any] (anything|meetings|appointments) {time}",
+               "[do i have] [any] (anything|plans|meetings|appointments) [on] {time}",
                "what does my (day|week) look like {time}",
+               "(what does my day look like|what's my day like|how does my day look)",
+               "what does {time} look like",
+               "(show|read|tell) me (my|the|our) (appointments|meetings|calendar) [for] [{time}]",
            }},
       {.id = "query.free_time",
        .patterns =
            {
-               "am i (free|available) {time}",
-               "do i have time {time}",
+               "(am i|are we) (free|available) {time}",
+               "do (i|we) have time {time}",
                "is {time} [still] free",
            }},
       {.id = "query.event_search",
        .patterns =
            {
-               "when (is|are) (my|the|our) {event}",
+               "(when is|when are|when's) (my|the|our) {event}",
+               "(when is|when are|when's) [(my|the|our)] {event=[next] {_occasion}}",
+               "what time is (my|the|our) {event={_occasion}}",
+               "do (i|we) have (a|an) {event={_occasion}} {time}",
                "when do i have (my|the|a) {event={_eventref}}",
                "when do (i|we) (have|need) to (be at|go to|see) the {event=(<visit>)}",
            }},
@@ -185,6 +191,7 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
            {
                "(move|reschedule|push|shift) (the|my|our) {event} to {time}",
                "(move|reschedule) (the|my|our) {event={_eventref}} to {time}",
+               "reschedule (the|my|our) ({event}|{event={_eventref}}) for {time}",
            }},
   };
 }
@@ -392,9 +399,12 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "(schedule|book|set up|add|create) [<self>] [(a|an)] "
                "{tt=[(<visit>|dentist's|doctor's)] (<eventany>) {_}}",
                "schedule (a|an) {tt}",
+               "make [<self>] (a|an) [new] {tt=(appointment|meeting) {_}}",
+               "(schedule|book|set up|add|create) [<self>] [(a|an)] {tt={_planned}}",
            },
        .objection = UnclearEvent},
       // Without a verb, so that whatever begins like something else comes first.
+      {.id = "event.create", .patterns = {"{tt={_planned}}"}},
       {.id = "list.add.short",
        .patterns = {"({item}|{items}) on (the|my|our) {list}", "[(on|for) (the|my|our)] {list} : ({item}|{items})"}},
   };

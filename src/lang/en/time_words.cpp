@@ -161,6 +161,7 @@ constexpr time::WordTable kPhrases(std::to_array<Entry>({
     {"weekdays", "werktags"},
     {"every month", "every monat"},
     {"monthly", "every monat"},
+    {"yearly", "every jahr"},
     {"every week", "every 1 wochen"},
     {"weekly", "every 1 wochen"},
     {"biweekly", "every 2 wochen"},

@@ -27,6 +27,7 @@ class Calendar final : Grammar {
   std::string Said() const {
     if (what_ == "days_until") return DaysUntil();
     if (what_ == "date_of") return DateOf();
+    if (what_ == "day_of") return DayOf();
     if (Contains(kHolidays, what_)) return Holidays();
     const Time asked = ParseRfc3339(params_.Text("now")).value_or(now());
     const Result<Zone> there = Zone::Load(params_.Text("zone"));
@@ -68,6 +69,21 @@ class Calendar final : Grammar {
     if (days < 2 || !day) return DaysUntil();
     return Say("{} ist am {}, {}, in {} Tagen.", "{} is on {}, {}, in {} days.",
                text::Capitalized(ToldBack(params_.Text("until"))), DayName(cctz::get_weekday(*day)), Date(*day), days);
+  }
+
+  // "Der 24. Dezember ist ein Freitag.", "Am Freitag ist der 5. März.", "In drei Wochen ist Mittwoch, der 24. März."
+  std::string DayOf() const {
+    const std::string said = ToldBack(params_.Text("until"));
+    const std::optional<CivilDay> day = ParseDay(params_.Text("date"));
+    if (said.empty() || !day) return "";
+    const std::string_view weekday = DayName(cctz::get_weekday(*day));
+    const std::string date = Date(*day);
+    const std::string subject = text::Capitalized(said);
+    if (text::Lower(said).contains(text::Lower(weekday))) return Say("{} ist der {}.", "That's {1}.", subject, date);
+    if (text::Lower(said).contains(text::Lower(date))) {
+      return Say("Der {1} ist ein {2}.", "{0} is a {2}.", subject, date, weekday);
+    }
+    return Say("{} ist {}, der {}.", "That's {1}, {2}.", subject, weekday, date);
   }
 
   std::string Holidays() const {

@@ -122,7 +122,8 @@ std::optional<Duration> Difference(std::string_view text,
       std::ranges::find_if(kDirections, [rest](const ValueWord& each) { return rest.ends_with(each.word); });
   const bool has_direction = direction != std::end(kDirections);
   if (has_direction) rest.remove_suffix(direction->word.size());
-  if (!is_difference && !has_direction) return std::nullopt;
+  const bool is_reading = !has_direction && rest.find_first_not_of("0123456789:") == rest.npos;  // "um 7:30"
+  if (is_reading || (!is_difference && !has_direction)) return std::nullopt;
   const std::optional<Duration> span = length(rest);
   return span ? std::optional(*span * (has_direction ? direction->value : 1)) : std::nullopt;
 }

@@ -18,6 +18,9 @@ constexpr int kMaxFailures = 1000;
 
 constexpr std::string_view kClosingQuote = "“";
 
+// "Frohe Weihnachten" is what somebody is wished, and no time.
+constexpr std::string_view kWishes[] = {"frohe", "fröhliche", "schöne", "merry", "happy"};
+
 // They tell nothing alone. English phrases are told in the same words.
 constexpr std::string_view kGlue[] = {",",   "ab",  "am",  "an",  "im",  "in",        "um",
                                       "bis", "den", "vom", "von", "zum", "spätestens"};
@@ -92,6 +95,7 @@ std::optional<Extraction> Extract(std::string_view utterance, const Search& sear
   int failures = 0;
   for (size_t first = 0; first < words.size() && failures < kMaxFailures; ++first) {
     if (!search.is_trigger(text::Lower(words[first]))) continue;
+    if (first > 0 && Contains(kWishes, text::Lower(words[first - 1]))) continue;
     for (size_t length = std::min(kMaxWords, words.size() - first); length > best_length; --length) {
       const std::string_view last = words[first + length - 1];
       const std::string_view phrase(words[first].data(), last.data() + last.size());

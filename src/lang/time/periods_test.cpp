@@ -153,7 +153,7 @@ TEST(Series, KeepToTheirDays) {
        {"recurrence 2026-03-27T09:00 FREQ=MONTHLY;BYDAY=-1FR assumption_minor Q2", {"jeden letzten Freitag im Monat"}},
        {"recurrence 2026-03-31T09:00 FREQ=MONTHLY;BYMONTHDAY=-1 assumption_minor Q2", {"jeden Monatsletzten"}},
        {"recurrence 2026-10-03T09:00 FREQ=YEARLY;BYMONTH=10;BYMONTHDAY=3 assumption_minor Q2",
-        {"jedes Jahr am 3. Oktober", "jeden 3. Oktober"}},
+        {"jedes Jahr am 3. Oktober", "jeden 3. Oktober", "jährlich am 3. Oktober"}},
        {"recurrence 2028-02-29T09:00 FREQ=YEARLY;BYMONTH=2;BYMONTHDAY=29 assumption_minor Q2",
         {"jedes Jahr am 29. Februar"}}});
   Expect(kGerman, TimeKind::kReminder, "2026-04-30T10:00:00+02:00",

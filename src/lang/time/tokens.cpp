@@ -154,6 +154,7 @@ constexpr WordTable kEntries(std::to_array<Entry>({
     {"wöchentlich", "jede woche"},
     {"woechentlich", "jede woche"},
     {"monatlich", "jeden monat"},
+    {"jährlich", "jedes jahr"},
     {"vierteljährlich", "alle 3 monate"},
     {"q1", "1. quartal"},
     {"q2", "2. quartal"},

@@ -48,6 +48,7 @@ class Handler final {
     }
     road_.Fill(command_);
     ReadTitle(command_);
+    if (std::optional<core::Question> question = AskHalfOfDay(command_)) return Ask(command_, *std::move(question));
     if (invites) {
       if (std::optional<Reply> reply = Invite(command_, road_)) return *std::move(reply);
     }

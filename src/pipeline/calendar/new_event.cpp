@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "base/contains.h"
+#include "base/language.h"
 #include "base/text.h"
 #include "pipeline/road/filling.h"
 #include "pipeline/road/times.h"
@@ -53,16 +54,20 @@ void CutKind(Command& command) {
   if (!goes_on) Set(command, "title", title.substr(static_cast<size_t>(words[1].data() - title.data())));
 }
 
-// Whole days have no hour that could be in doubt.
-void SetDays(Command& command, json::Object time, const CivilDay& first, int64_t count) {
-  time.Set("type", "range");
-  time.Set("end", Rfc3339(Time::At(CivilSecond(first + count), command.language.zone)));
-  core::Action& action = command.action;
-  action.params.Set("time", std::move(time));
+// The time is beyond doubt now.
+void Settle(core::Action& action) {
   std::erase_if(action.assumptions, [](const core::Assumption& assumption) { return assumption.slot == "time"; });
   core::Certainty certainty = core::certainty::kSure;
   for (const core::Assumption& other : action.assumptions) certainty = core::Worst(certainty, other.certainty);
   action.certainty = certainty;
+}
+
+// Whole days have no hour that could be in doubt.
+void SetDays(Command& command, json::Object time, const CivilDay& first, int64_t count) {
+  time.Set("type", "range");
+  time.Set("end", Rfc3339(Time::At(CivilSecond(first + count), command.language.zone)));
+  command.action.params.Set("time", std::move(time));
+  Settle(command.action);
 }
 
 // "Helgas Geburtstag", and not "Helga's birthday party"
@@ -91,6 +96,35 @@ void SetWholeDay(Command& command) {
   SetDays(command, std::move(whole), *day, 1);
 }
 
+bool IsInEvening(std::string_view title) {
+  constexpr std::string_view kNames[] = {"abendessen", "abendbrot", "concert", "dinner", "disco",  "evening", "kino",
+                                         "konzert",    "movie",     "movies",  "oper",   "supper", "theater"};
+  return std::ranges::any_of(text::Words(title), [&](std::string_view word) {
+    const std::string lower = text::Lower(word);
+    return lower.ends_with("abend") || Contains(kNames, lower);
+  });
+}
+
+// Whether the hour may be the morning's or the evening's.
+bool HasBareHour(const core::Action& action) {
+  constexpr std::string_view kBareHour = "U4";  // the resolver's code for it
+  return std::ranges::any_of(action.assumptions, [&](const core::Assumption& assumption) {
+    return assumption.slot == "time" && assumption.rule.contains(kBareHour);
+  });
+}
+
+// Nobody has dinner at seven in the morning.
+void SetEvening(Command& command) {
+  core::Action& action = command.action;
+  if (!IsInEvening(action.params.Text("title")) || !HasBareHour(action)) return;
+  const char* const evening = IsEnglish(command.request().language) ? "in the evening" : "abends";
+  const core::TimeValue time = command.language.times->Resolve(
+      Format("{} {}", command.Said("time"), evening), command.request().recorded_at, core::TimeKind::kAppointment);
+  if (!time.start || time.certainty != core::certainty::kSure) return;
+  Settle(action);
+  SetTime(action, time);
+}
+
 void SetLength(Command& command) {
   constexpr std::chrono::hours kDay(24);
   const std::optional<Duration> length = LengthOf(command, command.Said("duration"));
@@ -114,8 +148,25 @@ void ReadTitle(Command& command) {
     CutOff(command, "duration", {"for", "für"}, is_length);
   }
   CutKind(command);
+  SetEvening(command);
   SetLength(command);
   SetWholeDay(command);
+}
+
+std::optional<core::Question> AskHalfOfDay(const Command& command) {
+  const std::string said = command.Said("time");
+  const bool is_decided = !command.action.params.values()["time"]["type"].TextOrEmpty().empty();
+  if (is_decided || !HasBareHour(command.action)) return std::nullopt;
+  const bool is_english = IsEnglish(command.request().language);
+  core::Question question{.slot = "time"};
+  for (const char* const half : {is_english ? "in the morning" : "morgens", is_english ? "in the evening" : "abends"}) {
+    std::string time = Format("{} {}", said, half);
+    const core::TimeValue value =
+        command.language.times->Resolve(time, command.request().recorded_at, core::TimeKind::kAppointment);
+    if (value.rrule.empty()) return std::nullopt;
+    question.choices.push_back({.label = half, .value = std::move(time)});
+  }
+  return question;
 }
 
 }  // namespace kesp::pipeline

@@ -76,6 +76,9 @@ Named Read(const Command& command, const Time& now) {
     if (window) named = {std::move(found->rest), std::move(when), window};
   }
   if (!named.window || !named.window->clock) ReadHour(times, now, named);
+  if (const auto day = ParseDay(command.Said("event_day")); day && !named.window) {  // of the one spoken of before
+    named.window = Days(Time::At(CivilSecond(*day), command.language.zone), 1);
+  }
   if (named.window || command.intent.capability == "event.move") return named;  // whose time is the new one
   named.when = command.Said("time");
   if (!named.when.empty()) named.window = times.WindowOf(named.when, now);
@@ -157,9 +160,14 @@ Result<std::vector<Match>> Search(Command& command, capability::EventQuerier& ca
   core::Params& params = command.action.params;
   params.Set("search_days", days);
   if (!named.when.empty()) params.Set("when", named.when);
-  if (!named.window || !named.window->clock) {
-    return Fitting(command, calendar, named, named.window.value_or(Days(now, days)));
+  if (!named.window) {
+    constexpr int kYear = 365;
+    std::vector<Match> matches = TRY(Fitting(command, calendar, named, Days(now, days)));
+    if (!matches.empty() || days >= kYear) return matches;
+    params.Set("search_days", kYear);
+    return Fitting(command, calendar, named, Days(now, kYear));  // "Wann ist der Urlaub?"
   }
+  if (!named.window->clock) return Fitting(command, calendar, named, *named.window);
   const Window day = Days(named.window->from, 1);
   std::vector<Match> matches = TRY(Fitting(command, calendar, named, day));
   if (!matches.empty()) return matches;

@@ -24,8 +24,8 @@ struct Match {
   double score = 0;  // from 0 to 1
 };
 
-// The events that the command may mean, the best first. Without a day it looks `days` ahead. What it looked for joins
-// the parameters.
+// The events that the command may mean, the best first. Without a day it looks `days` ahead, and a year when there is
+// none. What it looked for joins the parameters.
 Result<std::vector<Match>> Search(Command& command, capability::EventQuerier& calendar, int days);
 
 // The first and those that fit about as well.

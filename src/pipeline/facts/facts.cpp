@@ -98,7 +98,7 @@ Reply Facts::TellTime(Command command) const {
   core::Params& params = command.action.params;
   params.Set("what", what);
   params.Set("now", Rfc3339(command.request().recorded_at));
-  if (what == "days_until" || what == "date_of") return CountDays(std::move(command));
+  if (what == "days_until" || what == "date_of" || what == "day_of") return CountDays(std::move(command));
   if (Contains(kHolidays, what)) return TellHolidays(std::move(command));
   if (const std::string zone = command.Said("zone"); !zone.empty()) {
     params.Set("zone", zone);

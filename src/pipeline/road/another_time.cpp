@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -9,6 +10,7 @@
 #include <vector>
 
 #include "base/contains.h"
+#include "base/expression.h"
 #include "base/text.h"
 #include "capability/target.h"
 #include "pipeline/road/filling.h"
@@ -70,6 +72,50 @@ std::string Completed(const Command& reminder, const Time& before, const std::st
   return said;
 }
 
+// "elf" of "Verschieb ihn auf elf": right behind an appointment or an alarm, that is what is meant. Empty for any other
+// utterance.
+std::string MovesIt(std::string_view utterance) {
+  static const Expression kMoves(
+      R"((?i)^\s*(?:bitte\s+|please\s+)?(?:(?:verschieb|verleg|verlänger)e?\s+(?:ihn|es|das|sie|den)|(?:stelle?|ändere?)\s+ihn|)"
+      R"((?:move|shift|push|reschedule|postpone|change|make|set)\s+(?:it|that))\s+)"
+      R"((?:bitte\s+)?(?:auf\s+|(?:back\s+)?to\s+|(?P<back>back)\s+(?:by\s+)?)?)"
+      R"((?P<time>.+?)(?:,?\s+(?:bitte|please))?\s*[.!]*\s*$)");
+  const std::optional<Match> moves = kMoves.Find(utterance);
+  if (!moves) return "";
+  return Format("{}{}", (*moves)["time"], moves->Has("back") ? " later" : "");
+}
+
+// "Was steht morgen an?" once more, for the day of "Und übermorgen?"
+std::optional<core::Intent> AskedOnce(const Command& before) {
+  constexpr std::string_view kQuestions[] = {"query.calendar", "query.free_time"};
+  static const Expression kAnd(
+      R"((?i)^\s*(?:(?:und|and)\s+)?(?:und|and|was\s+ist\s+mit|wie\s+sieht\s+es|what\s+about|how\s+about)\s+)"
+      R"((?P<time>.+?)(?:\s+aus)?\s*[?.!]*\s*$)");
+  if (!Contains(kQuestions, before.intent.capability)) return std::nullopt;
+  const std::optional<Match> match = kAnd.Find(before.request().text);
+  if (!match || !before.language.times->WindowOf((*match)["time"], before.request().recorded_at)) return std::nullopt;
+  core::Intent again = before.intent;
+  std::erase(again.features, "next");
+  again.spans["time"] = (*match)["time"];
+  return again;
+}
+
+// Names the event that was made, moved or found, and its day; empty when it was none, or several.
+std::map<std::string, std::string> EventOf(const core::Action& done) {
+  const json::Value& time = done.params.values()["time"];
+  std::string title = done.params.Text(done.capability == "event.create" ? "title" : "resolved");
+  std::string start = time[time["start"].IsNull() ? "date" : "start"].TextOrEmpty();
+  if (done.capability == "query.event_search") {
+    const json::Array& found = done.params.values()["events"].ListOrEmpty();
+    if (found.size() != 1) return {};
+    title = found.front()["title"].TextOrEmpty();
+    start = found.front()["start"].TextOrEmpty();
+  }
+  constexpr size_t kDay = 10;  // "2026-03-12"
+  if (title.empty()) return {};
+  return {{"event", title}, {"event_day", start.substr(0, kDay)}};
+}
+
 // "Erinnere mich an die Wäsche" has no time yet, and is a to-do.
 bool AsksToRemind(const core::Card& card) {
   const std::string text = text::Lower(card.text);
@@ -95,6 +141,7 @@ std::optional<core::Intent> OnClock(const Command& before, const core::Action& d
   const std::string& kind = item["kind"].TextOrEmpty();
   const bool is_timer = kind == "timer";
   std::string value = is_timer ? LengthFrom(before, said, true) : TimeFrom(before, said, true);
+  if (LaterBy(before, said)) value = said;
   if (value.empty()) return std::nullopt;
   const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
   if (start && !item["rrule"].TextOrEmpty().empty()) {  // all rings of the series, not the next one alone
@@ -113,19 +160,18 @@ std::optional<core::Intent> Anew(const Road& road, const Context& ctx, core::Int
   if (lacks_time) intent.capability = "reminder.create";
   const Command before = road.Begin(ctx, intent);
   if (Contains(kClocks, done.capability)) return OnClock(before, done, said);
+  if (core::Intent move = {.capability = "event.move", .spans = EventOf(done)}; !move.spans.empty()) {
+    if (!CanMoveEvents(road.parts()) || TimeFrom(road.Begin(ctx, move), said, true).empty()) return std::nullopt;
+    move.spans["time"] = said;
+    return move;
+  }
   const std::string time = TimeFrom(before, said, true);
   const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
-  if (time.empty() || (!start && !lacks_time)) return std::nullopt;
-  if (intent.capability == "reminder.create") {
-    const std::string filling = words::Filling(said, "time", *before.language.words);
-    intent.spans["time"] = lacks_time ? time : Completed(before, *start, filling);
-    intent.spans["instead_of"] = done.target_id;
-    return intent;
-  }
-  const bool is_event = intent.capability == "event.create" || intent.capability == "event.move";
-  if (!is_event || !CanMoveEvents(road.parts())) return std::nullopt;
-  const std::string title = done.params.Text(intent.capability == "event.create" ? "title" : "resolved");
-  return core::Intent{.capability = "event.move", .spans = {{"event", title}, {"time", said}}};
+  if (intent.capability != "reminder.create" || time.empty() || (!start && !lacks_time)) return std::nullopt;
+  const std::string filling = words::Filling(said, "time", *before.language.words);
+  intent.spans["time"] = lacks_time ? time : Completed(before, *start, filling);
+  intent.spans["instead_of"] = done.target_id;
+  return intent;
 }
 
 }  // namespace
@@ -135,7 +181,13 @@ std::optional<core::Understanding> AnotherTime(const Road& road, const Context& 
   const core::Request& request = *ctx.Get<core::Request>();
   const store::Cards::CardPtr last = JustDone(parts, ctx);
   if (last == nullptr) return std::nullopt;
+  if (last->actions.size() == 1) {
+    if (auto again = AskedOnce(road.Begin(ctx, last->trace->understood->intents.front()))) {
+      return core::Understanding{.intents = {*std::move(again)}, .path = core::path::kFastPath};
+    }
+  }
   std::string said = Instead(request.text, *parts.LanguageOf(request).words);
+  if (said.empty()) said = MovesIt(request.text);
   const bool lacks_time = AsksToRemind(*last);
   if (said.empty() && lacks_time) said = request.text;
   if (said.empty()) return std::nullopt;

@@ -25,7 +25,7 @@ constexpr size_t kMostTurns = 3;
 constexpr std::string_view kAnswers[] = {"chat.reply", "query.news", "query.time", "query.web"};
 
 // What a question for the time may ask that is the same in every city.
-constexpr std::string_view kWithoutPlace[] = {"date_of",    "days_until",    "holiday_next",
+constexpr std::string_view kWithoutPlace[] = {"date_of",    "day_of",        "days_until", "holiday_next",
                                               "holiday_on", "holidays_next", "school_next"};
 
 constexpr std::string_view kSwitched[] = {"device.off", "device.on", "light.set"};
