@@ -96,6 +96,14 @@ bool IsAnswer(const Reading& reading, const Token& token) {
          &token >= reading.taken.Find("text")->run.data();
 }
 
+// "Schreib Anna, ich komme und bringe Brot mit"
+bool IsOwnDoing(const Reading& reading, const Token& joint, const Token& verb) {
+  const auto& [speaker, ending] = reading.lexicon.own_doing;
+  const Capture* text = reading.taken.Find("text");
+  return text != nullptr && !speaker.empty() && reading.ContentOf(joint) == Content::kMessage &&
+         text->run.front().norm == speaker && &verb == &joint + 1 && verb.norm.ends_with(ending);
+}
+
 std::optional<Refusal> DoubtfulWord(const Reading& reading) {
   for (const Token& token : reading.tokens) {
     if (reading.ContentOf(token) == Content::kFree || IsAnswer(reading, token)) continue;
@@ -135,7 +143,7 @@ std::optional<Refusal> SecondCommand(const Reading& reading) {
     const Token* command = content == Content::kFree
                                ? CommandBehind(reading.tokens, i, {List::kIntentWords})
                                : CommandBehind(reading.tokens, i, {List::kIntentWords, List::kImperatives});
-    if (command == nullptr) continue;
+    if (command == nullptr || IsOwnDoing(reading, token, *command)) continue;
     return Refusal{"G03", "second intent after " + Quote(token.raw) + ": " + Quote(command->raw)};
   }
   return std::nullopt;

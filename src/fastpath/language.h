@@ -44,9 +44,12 @@ struct Lexicon {
   Words intent_words;       // announce one: "termin"
   Words conjunctions;       // join two commands: "und"
   std::string_view either;  // between two choices: "oder"
-  std::string_view pause;   // before a number it corrects the one before: "warte"
-  Words conditions;         // "wenn"
-  Words calculations;       // phrases that ask for a number to be worked out: "wie viel"
+
+  // Who speaks of themselves, and how their verbs end: "ich komme und bringe Brot mit" is no order to bring some.
+  std::pair<std::string_view, std::string_view> own_doing;
+  std::string_view pause;  // before a number it corrects the one before: "warte"
+  Words conditions;        // "wenn"
+  Words calculations;      // phrases that ask for a number to be worked out: "wie viel"
 
   Words delete_verbs;  // never carried out on the fast path
   Words cancelled;     // make an appointment one that is off or elsewhere: "absagen", "postponed"

@@ -31,11 +31,14 @@ std::string Sentence(std::string_view text) {
 // The first words of a text, as a subject.
 std::string SubjectFrom(std::string_view text) {
   constexpr size_t kMostWords = 6;
+  constexpr size_t kFewest = 3;  // "Am 3. Mai" is no sentence
   std::vector<std::string> words;
   for (const std::string_view word : text::Words(text::Trim(text, " .!?"))) {
-    if (words.size() < kMostWords) words.emplace_back(word);
+    const bool is_over = words.size() >= kFewest && std::string_view(".!?").contains(words.back().back());
+    if (words.size() == kMostWords || is_over) break;
+    words.emplace_back(word);
   }
-  return text::Capitalized(text::Trim(text::Join(words, " "), ",;:"));
+  return text::Capitalized(text::Trim(text::Join(words, " "), ",;:."));
 }
 
 std::string LanguageFor(const Service& service, const Dictation& dictation) {

@@ -99,7 +99,7 @@ Result<Sender> Service::SenderOf(const Context& ctx, const std::string& account)
     const std::lock_guard lock(mutex_);
     if (const auto known = senders_.find(account); known != senders_.end()) return known->second;
   }
-  const Sender sender = TRY(provider().SenderOf(Patient(ctx), account));
+  const Sender sender = TRY(provider().SenderOf(ctx.Within(config().timeout), account));  // somebody dictates and waits
   const std::lock_guard lock(mutex_);
   senders_[account] = sender;
   return sender;

@@ -9,6 +9,7 @@
 
 #include "base/each_of.h"
 #include "base/hash.h"
+#include "base/http/client.h"
 #include "base/log.h"
 #include "base/queue.h"
 #include "base/text.h"
@@ -158,7 +159,9 @@ Result<Sent> Service::SendNow(const Context& ctx, const ToSend& message) {
   // The answer may have been lost on its way, and the networks know a message by its key.
   Result<std::string> id = provider_.Send(ctx.Within(kSendLimit), outgoing);
   if (!id && capability::FailureKind(id.error()) == "unavailable") {
-    id = provider_.Send(ctx.Within(kSendLimit), outgoing);
+    Result<std::string> again = provider_.Send(ctx.Within(kSendLimit), outgoing);
+    // Where the second try reaches nobody, the first may have.
+    if (again || !again.error().Is<http::NotConnected>() || id.error().Is<http::NotConnected>()) id = std::move(again);
   }
   if (!id) return std::move(id).error();
   if (const Result<> saved = state_.SetSent(message.key, *id, options_.now()); !saved) {

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <set>
 
+#include "base/http/client.h"
 #include "base/queue.h"
 #include "base/temp_folder_for_tests.h"
 #include "capability/target.h"
@@ -40,7 +41,9 @@ class Networks final : public Provider {
   }
   Result<std::string> Media(const Context& ctx, const Message& message) override { return memory.Media(ctx, message); }
   Result<std::string> Send(const Context& ctx, const Outgoing& outgoing) override {
-    ++sends;
+    if (++sends > reachable) {
+      return Error::Because("refused", {Failed("unavailable", "refused"), Error("refused", http::NotConnected())});
+    }
     if (hangs) TRY(held.Pop(ctx));
     Result<std::string> id = memory.Send(ctx, outgoing);
     if (answers_lost-- > 0) return Failed("unavailable", "connection lost");
@@ -55,6 +58,7 @@ class Networks final : public Provider {
   std::function<void()> on_chats;
   std::atomic<int> listed = 0;
   std::atomic<int> sends = 0;
+  std::atomic<int> reachable = INT_MAX;  // so often
   std::atomic<int> answers_lost = 0;
   std::atomic<bool> down = false;
   std::atomic<bool> hangs = false;  // until something is in `held`
@@ -319,6 +323,14 @@ TEST_F(ServiceTest, SendsOnceWhateverBecomesOfTheAnswer) {
   EXPECT_EQ(Kind(service_->Send({}, To("Anna", "def"))), "unavailable");
   EXPECT_TRUE(service_->Send({}, To("Anna", "def"))) << "what failed may be tried again";
   EXPECT_EQ(networks_->memory.Sent().size(), 2);
+}
+
+TEST_F(ServiceTest, TellsWhatCannotHaveLeft) {
+  Start({Direct("Anna", {})});
+  networks_->answers_lost = 1;
+  networks_->reachable = 1;
+  EXPECT_FALSE(service_->Send({}, To("Anna", "abc")).error().Is<http::NotConnected>()) << "the first try may have left";
+  EXPECT_TRUE(service_->Send({}, To("Anna", "def")).error().Is<http::NotConnected>());
 }
 
 TEST_F(ServiceTest, ASendOutlivesItsRequest) {

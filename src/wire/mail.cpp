@@ -7,6 +7,7 @@
 #include "mail/memory.h"
 #include "mail/service.h"
 #include "mail/strangers.h"
+#include "pipeline/road/each_recipient.h"
 #include "wire/application.h"
 #include "wire/components.h"
 
@@ -74,6 +75,7 @@ Result<> Open(Application& app) {
   app.reach.mail = true;
   app.reach.mailboxes = Mailboxes(app.mail->config());
   pipeline::Road& road = app.pipeline.road();
+  road.Add(std::make_unique<pipeline::EachRecipient>(road, "mail.compose"));
   road.Add(std::make_unique<pipeline::Mail>(road, *app.mail));
   return {};
 }

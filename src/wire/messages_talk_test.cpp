@@ -183,11 +183,75 @@ TEST(MessagesTalk, WaitsThroughWhatNobodyUnderstands) {
   constexpr std::string_view kReadBack = "An Mira Sommer über WhatsApp Privat: „Ich komme“. Senden?";
   const std::string again = Format("Hab ich in den Eingangskorb gelegt. {}", kReadBack);
   ExpectEach("de", {{{"Schreib Mira: ich komme", kReadBack},
-                     {"Ändere den Text", again},
+                     {"Der Hund hat Hunger", again},
                      {"Ja", "Nachricht an Mira Sommer über WhatsApp Privat geschickt."}},
                     {{"Schreib Mira: ich komme", kReadBack},
                      {"Timer 10 Minuten", "…"},
                      {"Ja", "Da wartet nichts mehr auf ein Ja."}}});
+}
+
+// Nobody sends what was found wrong: it is read back anew, or asked for.
+TEST(MessagesTalk, ArePutRightBeforeTheyLeave) {
+  const auto to_mira = [](std::string_view text) {
+    return Format("An Mira Sommer über WhatsApp Privat: „{}“ Senden?", text);
+  };
+  const std::string eight = to_mira("Ich komme um acht.");
+  const std::string nine = to_mira("Ich komme um neun.");
+  for (const std::string_view instead :
+       {"Nein, um neun", "um neun", "Nein, neun", "Nicht um acht, um neun", "Neun statt acht", "Ändere acht in neun",
+        "Ja, aber um neun", "Stimmt nicht, um neun", "Nein, ich komme um neun",
+        "Nein, schreib ihr, dass ich um neun komme", "Nein, dass ich um neun komme"}) {
+    ExpectEach("de", {{{"Schreib Mira: ich komme um acht", eight}, {instead, nine}},
+                      {{"Schreib Mira, dass ich um acht komme", eight}, {instead, nine}}});
+  }
+  ExpectEach("de",
+             {{{"Schreib Mira: ich komme morgen um acht", to_mira("Ich komme morgen um acht.")},
+               {"Nein, übermorgen", to_mira("Ich komme übermorgen um acht.")},
+               {"Und dass ich Brot mitbringe", to_mira("Ich komme übermorgen um acht. Ich bringe Brot mit.")}},
+              {{"Schreib Mira: wir treffen uns im Kino", to_mira("Wir treffen uns im Kino.")},
+               {"Nein, im Café", to_mira("Wir treffen uns im Café.")}},
+              {{"Schreib Mira: ich komme um acht", eight},
+               {"Nein, lieber anders", "Was soll ich schreiben?"},
+               {"Ich komme nicht", "An Mira Sommer über WhatsApp Privat: „Ich komme nicht“. Senden?"}},
+              {{"Schreib Mira: ich komme um acht", eight}, {"Mach das rückgängig", "Okay, verworfen."}, {"Ja", ""}},
+              {{"Schreib Mira: ich komme um acht", eight},
+               {"Nein, wo ist der Hund?", "Das kann ich nicht beantworten. …"},
+               {"Ja", ""}},
+              {{"Schreib Mira: ich komme um acht", eight},
+               {"Ja", "Nachricht an Mira Sommer über WhatsApp Privat geschickt."},
+               {"Vergiss es", "Die Nachricht an Mira Sommer ist schon raus, zurückholen kann ich sie nicht."},
+               {"Schreib Mira: ich komme um acht", eight},
+               {"Ja", "Nachricht an Mira Sommer über WhatsApp Privat geschickt."},
+               {"Nein, um neun", nine}}});
+  constexpr std::string_view kEight = "To Mira Sommer on WhatsApp Privat: “I'll be there at eight.” Send it?";
+  constexpr std::string_view kNine = "To Mira Sommer on WhatsApp Privat: “I'll be there at nine.” Send it?";
+  for (const std::string_view instead : {"No, at nine", "Make it nine", "No wait, make it nine", "Change eight to nine",
+                                         "No, I'll be there at nine", "No, tell her I'll be there at nine"}) {
+    ExpectEach("en", {{{"Text Mira: I'll be there at eight", kEight}, {instead, kNine}}});
+  }
+  ExpectEach(
+      "en",
+      {{{"Text Mira: I'll be there at eight", kEight},
+        {"Actually send it to Helga", "To Helga Sommer on WhatsApp Privat: “I'll be there at eight.” Send it?"}}});
+}
+
+TEST(MessagesTalk, ForSeveralPeople) {
+  Talk talk({.messaging_path = "testdata/messaging.json"});
+  Expect(talk, {{"Schreib Mira und Helga: bis gleich", "An Mira Sommer über WhatsApp Privat: „Bis gleich“. Senden?"},
+                {"Ja",
+                 "Nachricht an Mira Sommer über WhatsApp Privat geschickt. An Helga Sommer über WhatsApp Privat: „Bis "
+                 "gleich“. Senden?"},
+                {"Ja", "Nachricht an Helga Sommer über WhatsApp Privat geschickt."},
+                {"Und Nina auch", "An Nina Roth über Telegram: „Bis gleich“. Senden?"},
+                {"Nein", "Okay, verworfen."},
+                {"Schreib Mira: bin da", "An Mira Sommer über WhatsApp Privat: „Bin da“. Senden?"},
+                {"Ja, auch an Helga", "An Mira Sommer über WhatsApp Privat: „Bin da“. Senden?"},
+                {"Ja",
+                 "Nachricht an Mira Sommer über WhatsApp Privat geschickt. An Helga Sommer über WhatsApp Privat: „Bin "
+                 "da“. Senden?"},
+                {"Nein", "Okay, verworfen."},
+                {"Schreib Mira und Xaver: hallo", "Wem soll ich schreiben?"}});
+  EXPECT_THAT(SentBy(talk.app()), ElementsAre("mira: Bis gleich", "helga: Bis gleich", "mira: Bin da"));
 }
 
 // Whatever comes in between the question and the answer.

@@ -12,6 +12,7 @@
 #include "messaging/memory.h"
 #include "models/wording.h"
 #include "pipeline/messaging/messages.h"
+#include "pipeline/road/each_recipient.h"
 #include "wire/application.h"
 #include "wire/components.h"
 
@@ -98,6 +99,7 @@ Result<> AddMessaging(Application& app) {
   });
   app.polisher = std::make_unique<messaging::Polisher>(PolishModel(app), options.now);
   pipeline::Road& road = app.pipeline.road();
+  road.Add(std::make_unique<pipeline::EachRecipient>(road, "message.send"));
   road.Add(std::make_unique<pipeline::Messages>(road, *app.chats, *app.polisher));
   return {};
 }

@@ -33,41 +33,60 @@ void ExpectEach(std::string_view language, const std::vector<Dialogue>& dialogue
 }
 
 TEST(RoomsTalk, German) {
-  ExpectEach("de", {
-                       {{"Hab ich neue Mails?", "Du hast 7 neue Mails"},
-                        {"Lies die zweite vor", "Mail von Mira Sommer"},
-                        {"Ruf sie an", "Mira Sommer, Handy, anrufen?"},
-                        {"Nein", "Okay, verworfen."},
-                        {"Sag ihr Bescheid, dass ich komme", "An Mira Sommer über WhatsApp Privat: „Ich komme.“"},
-                        {"Nein, per Mail", "Mail an Mira Sommer"},
-                        {"Lieber per WhatsApp", "An Mira Sommer über WhatsApp Privat: „Ich komme.“"},
-                        {"Nein", "Okay, verworfen."},
-                        {"Antworte ihr per WhatsApp: bis gleich", "Antwort an Mira Sommer über WhatsApp Privat"},
-                        {"Nein", "Okay, verworfen."},
-                        {"Hat sich jemand gemeldet?", "12 neue Nachrichten"},
-                        {"Lies die zweite vor", "In Familie: Mira Sommer: „Wir bringen Kuchen mit.“"},
-                        {"Lies sie nochmal vor", "In Familie: Mira Sommer: „Wir bringen Kuchen mit.“"}},
-                       // Only the mailbox knows him.
-                       {{"Hat Tom geschrieben?", "Eine Mail von Tom Wright."}},
-                       // Nobody gets what was meant for somebody else.
-                       {{"Lies die Mail von Anna vor", "Mail von Anna Berg"},
-                        {"Hat Peter geschrieben?", "Keine neuen Mails von Peter."},
-                        {"Antworte ihm: toll", "Wem soll ich schreiben?"}},
-                       {{"Hat Mira geschrieben?", "3 neue Nachrichten"},
-                        {"Hat Peter geschrieben?", "Keine neuen Mails von Peter."},
-                        {"Antworte ihm: toll", "Wem soll ich schreiben?"}},
-                       {{"Hat Mira geschrieben?", "3 neue Nachrichten"},
-                        {"Ruf Peter an", "Ich finde Peter nicht im Adressbuch."},
-                        {"Schreib ihm: bis morgen", "Wem soll ich schreiben?"}},
-                       {{"Hat Mira geschrieben?", "3 neue Nachrichten"},
-                        {"Hab ich neue Mails?", "Du hast 7 neue Mails"},
-                        {"Antworte ihr: mach ich", "Wem soll ich schreiben?"},
-                        {"Anna", "Antwort an Anna Berg, anna punkt berg at lindenhof punkt example."}},
-                       {{"Mail an Steuerberater schreiben", "Notiert."},
-                        {"Mail an Mira schreiben", "Was soll ich schreiben?"}},
-                       {{"Schreib Mama, dass ich sie vom Bahnhof abhole", "Was soll ich schreiben?"},
-                        {"Ich hole dich ab", "An Helga Sommer über WhatsApp Privat: „Ich hole dich ab.“"}},
-                   });
+  ExpectEach(
+      "de",
+      {
+          {{"Hab ich neue Mails?", "Du hast 7 neue Mails"},
+           {"Lies die zweite vor", "Mail von Mira Sommer"},
+           {"Ruf sie an", "Mira Sommer, Handy, anrufen?"},
+           {"Nein", "Okay, verworfen."},
+           {"Sag ihr Bescheid, dass ich komme", "An Mira Sommer über WhatsApp Privat: „Ich komme.“"},
+           {"Nein, per Mail", "Mail an Mira Sommer"},
+           {"Lieber per WhatsApp", "An Mira Sommer über WhatsApp Privat: „Ich komme.“"},
+           {"Nein", "Okay, verworfen."},
+           {"Antworte ihr per WhatsApp: bis gleich", "Antwort an Mira Sommer über WhatsApp Privat"},
+           {"Nein", "Okay, verworfen."},
+           {"Hat sich jemand gemeldet?", "12 neue Nachrichten"},
+           {"Lies die zweite vor", "In Familie: Mira Sommer: „Wir bringen Kuchen mit.“"},
+           {"Lies sie nochmal vor", "In Familie: Mira Sommer: „Wir bringen Kuchen mit.“"}},
+          // Whoever has written may have done so in either.
+          {{"Hat Helga geschrieben?",
+            "2 neue Nachrichten in 2 Chats. In Familie: Helga Sommer: „Sonntag Kaffee bei mir?“ Helga "
+            "Sommer auf WhatsApp hat eine Sprachnachricht geschickt, 14 Sekunden. Dazu eine neue Mail: "
+            "„Heute Abend“."},
+           {"Und Olga?", "Von Olga Novak ist keine neue Nachricht da."},
+           {"Hab ich neue Mails?", "Du hast 7 neue Mails"},
+           {"Die zweite", "Mail von Mira Sommer"},
+           {"Hat mir jemand wegen dem Paket geschrieben?", "Ich finde eine Mail. Paketbote"}},
+          {{"Lies die letzte Nachricht vor", "In Familie: Mira Sommer: „Wir bringen Kuchen mit.“"}},
+          // What was said no to is not asked again.
+          {{"Ruf Mira an", "Mira Sommer, Handy, anrufen?"},
+           {"Nein, schreib ihr lieber, dass ich komme", "An Mira Sommer über WhatsApp Privat: „Ich komme.“"},
+           {"Nein, ich gehe schnell rüber", "Was soll ich schreiben?"},
+           {"Nichts", "Okay, verworfen."},
+           {"Ruf Mira an", "Mira Sommer, Handy, anrufen?"},
+           {"Nein, ich gehe schnell rüber", "Hab ich in den Eingangskorb gelegt."},
+           {"Ja", "Da wartet nichts mehr auf ein Ja."}},
+          // Only the mailbox knows him.
+          {{"Hat Tom geschrieben?", "Eine Mail von Tom Wright."}},
+          // Nobody gets what was meant for somebody else.
+          {{"Lies die Mail von Anna vor", "Mail von Anna Berg"},
+           {"Hat Peter geschrieben?", "Von Peter ist keine neue Nachricht da."},
+           {"Antworte ihm: toll", "Wem soll ich schreiben?"}},
+          {{"Hat Mira geschrieben?", "3 neue Nachrichten"},
+           {"Hat Peter geschrieben?", "Von Peter ist keine neue Nachricht da."},
+           {"Antworte ihm: toll", "Wem soll ich schreiben?"}},
+          {{"Hat Mira geschrieben?", "3 neue Nachrichten"},
+           {"Ruf Peter an", "Ich finde Peter nicht im Adressbuch."},
+           {"Schreib ihm: bis morgen", "Wem soll ich schreiben?"}},
+          {{"Hat Mira geschrieben?", "3 neue Nachrichten"},
+           {"Hab ich neue Mails?", "Du hast 7 neue Mails"},
+           {"Antworte ihr: mach ich", "Wem soll ich schreiben?"},
+           {"Anna", "Antwort an Anna Berg, anna punkt berg at lindenhof punkt example."}},
+          {{"Mail an Steuerberater schreiben", "Notiert."}, {"Mail an Mira schreiben", "Was soll ich schreiben?"}},
+          {{"Schreib Mama, dass ich sie vom Bahnhof abhole", "Was soll ich schreiben?"},
+           {"Ich hole dich ab", "An Helga Sommer über WhatsApp Privat: „Ich hole dich ab.“"}},
+      });
 }
 
 TEST(RoomsTalk, English) {

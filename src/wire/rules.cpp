@@ -62,11 +62,11 @@ std::vector<core::Intent> OneForEach(const core::Intent& items, const pipeline::
   return intents;
 }
 
-// "Hab ich neue Mails?" where there is no mailbox: the answer tells so.
-bool AsksForMail(std::string_view text) {
-  static const Expression kMails(R"((?i)^(?:(?:hab|habe|haben)\s+(?:ich|wir)|gibt\s+es|do\s+(?:i|we)\s+have)\s+)"
-                                 R"((?:neue|ungelesene|any|any\s+new|new|unread)\s+(?:e-?mails?|mails?)\s*[?.!]*$)");
-  return kMails.In(text);
+// "Ruf Mama an" of "Und dann ruf Mama an": people go on with what they want. Empty for any other text.
+std::string_view BehindAnd(std::string_view text) {
+  static const Expression kAnd(R"((?i)^\s*(?:(?:und|dann|danach|and|then)[\s,]+)+)");
+  const std::optional<kesp::Match> match = kAnd.Find(text);
+  return match ? text.substr((*match)[0].size()) : "";
 }
 
 // What leaves the house.
@@ -97,6 +97,9 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
   }
   const std::string plain = language_->source.plain != nullptr ? language_->source.plain(text) : "";
   if (!plain.empty()) return Match(plain, context);  // "Kannst du Mama anrufen?"
+  if (const std::string_view command = BehindAnd(text); !command.empty()) {
+    if (Outcome further = Match(command, context); further.understanding) return further;
+  }
   if (!Contains(kMayBeSeveral, one.guard)) return one;
   std::vector<core::Intent> several =
       Several(text, language_->matcher->vocabulary(), [&](std::string_view command) -> std::vector<core::Intent> {
@@ -194,9 +197,12 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   if (!intent && reach_.accounts) intent = MessageRequest(sentence, accounts, words.messages);
   if (intent && IsAgent(Said(*intent, "person"))) return std::nullopt;  // "Was gibt es Neues von Zededa?"
   if (!intent) intent = NewsRequest(sentence, accounts, words.news, words.messages);
-  if (!intent && reach_.mail) intent = mail_.Find({wish, words.mail_filter});
-  if (!intent && !reach_.mail && AsksForMail(wish)) return core::Intent{.capability = "query.mail"};
-  return intent;
+  if (intent) return intent;
+  intent = mail_.Find({wish, words.mail_filter});
+  // "Hab ich neue Mails?" where there is no mailbox: the answer tells so.
+  const bool asks_for_mail = intent && intent->capability == "query.mail" && Said(*intent, "person").empty() &&
+                             Said(*intent, "ordinal").empty();
+  return reach_.mail || asks_for_mail ? intent : std::nullopt;
 }
 
 // Only a calendar may know the day in "Wie viele Tage noch bis zum Urlaub?", and hours are not told in days.

@@ -215,10 +215,11 @@ TEST(Rules, AskTheRecognisersThatAreWanted) {
                 {"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
                 {"query.mail | scope new", {"Hab ich neue Mails?"}},
                 {mine, {"Schreib Anna von arbeit: ich komme"}}});
-  core::Expect(Understood("de"), {{"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
-                                  {"query.messages | scope new", {"Hab ich neue Nachrichten?"}},
-                                  {"-", {"Wie ist der Stand bei Wetterstation?", "Was hat Anna zuletzt geschrieben?"}},
-                                  {"query.mail", {"Hab ich neue Mails?"}}});
+  core::Expect(Understood("de"),
+               {{"query.news | topic Deutschland", {"Nachrichten aus Deutschland"}},
+                {"query.messages | scope new", {"Hab ich neue Nachrichten?"}},
+                {"-", {"Wie ist der Stand bei Wetterstation?", "Was hat Anna zuletzt geschrieben?"}},
+                {"query.mail | scope new", {"Hab ich neue Mails?", "Lies mir meine neuen Mails vor"}}});
 }
 
 }  // namespace

@@ -204,11 +204,31 @@ std::optional<std::string> WishAtEnd(std::string_view clause, std::string_view r
   return Wish(subject, said.substr(last + 1), text::Trim(said.substr(first, last - first)), recipient, informal);
 }
 
+// "Frag Mama, wann sie kommt": behind its first word this is asked as "ob sie kommt" is.
+std::optional<std::string> Asked(std::string_view opener, Words words, Reader reader, bool informal) {
+  constexpr std::string_view kSubjects[] = {"das", "der", "die", "er", "es", "ich", "man", "sie", "wir"};
+  const std::string first = text::Lower(words.front());
+  const bool has_subject = Contains(kSubjects, first) || first.starts_with("mein") || first.starts_with("unser") ||
+                           IsCapitalized(words.front());
+  if (opener == "wie" && !has_subject) return std::nullopt;  // "wie teuer das ist"
+  const bool is_health = opener == "wie" && words.size() == 3 && first == "es" && words[2] == "geht";
+  if (is_health && informal && MayMean(words[1], reader)) return "Wie geht es dir?";
+  const std::optional<std::string> question = Question(words, reader, informal);
+  if (question && question->contains("sollst du")) return std::nullopt;  // whoever asks may be meant
+  return question ? std::optional(Format("{} {}?", text::Capitalized(opener), *question)) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
                                   bool informal) {
+  constexpr std::string_view kAsking[] = {"wann",  "warum", "was",       "wen",      "wer",   "wie",
+                                          "wieso", "wo",    "wie lange", "wie spät", "woher", "wohin"};
   const std::string opener = text::Lower(text::Trim(word));
+  if (Contains(kAsking, opener)) {
+    const std::vector<std::string_view> words = speech::ClauseWords(content);
+    return words.empty() ? std::nullopt : Asked(opener, words, speech::ReaderOf(recipient), informal);
+  }
   if (const size_t blank = opener.find(' '); blank != opener.npos) {
     return Wish(opener.substr(0, blank), opener.substr(blank + 1), content, recipient, informal);
   }

@@ -42,10 +42,14 @@ std::vector<std::pair<std::string_view, std::string>> Rules() {
       {"eventword", "termin|meeting|besprechung|call|telko|jour fixe"},
       {"msgverb", "schreib|schreibe|schick|schicke"},
       {"greeting",
-       "guten morgen|gute nacht|gute reise|gute besserung|alles gute|liebe grüße|viele grüße|herzlichen glückwunsch"},
+       "guten morgen|gute nacht|gute reise|gute besserung|alles gute|liebe grüße|schöne grüße|viele grüße|herzlichen "
+       "glückwunsch|"
+       "danke|vielen dank|viel glück|viel erfolg|viel spaß|frohe weihnachten|bis gleich|bis später"},
+      {"asking", "wie lange|wie spät|wann|warum|was|wer|wen|wie|wieso|wo|woher|wohin"},
+      {"people", "{_name} [, {_name}] und {_name}"},
       {"sayverb", "sag|sage|frag|frage|schreib|schreibe"},
       {"article", "dem|der|den|an"},
-      {"callnow", "bitte|mal|gleich|jetzt|sofort|schnell|kurz|nochmal|noch mal"},
+      {"callnow", "lieber|besser|doch|bitte|mal|gleich|jetzt|sofort|schnell|kurz|nochmal|noch mal"},
       {"callverb", "(ruf|rufe) [<callnow>] [<callnow>] [(den|die|der|bei|beim|bei der|bei dem)]"},
       {"chan",
        "whatsapp|whatsapp-nachricht|element|element-nachricht|matrix|matrix-nachricht|mail|e-mail|email|"

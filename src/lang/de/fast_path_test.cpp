@@ -193,9 +193,16 @@ TEST(GermanFastPath, Messages) {
 
           // Whom it is for, and where the text begins, must be plain.
           {"G12",
-           {"Schreib Anna, Peter und Max: Party um 8", "Antworte Anna, Peter: ja", "Mail an Anna, Peter und Max: ja",
-            "Schreib Anna sofort, Peter und Max: ja", "Schreib Anna, Peter und Max, dass die Party um 8 ist",
+           {"Antworte Anna, Peter: ja", "Schreib Anna sofort, Peter und Max: ja",
             "Nachricht an Frau Berg ich komme später", "Nachricht an Anna Berg ich komme später"}},
+          {"message.send | person Anna, Peter und Max | text Party um 8 | verbatim",
+           {"Schreib Anna, Peter und Max: Party um 8", "Nachricht an Anna, Peter und Max: Party um 8"}},
+          {"message.send | clause dass | person Anna und Max | text die Party um 8 ist",
+           {"Schreib Anna und Max, dass die Party um 8 ist"}},
+          {"message.send | clause wann | person Anna | text sie kommt", {"Frag Anna, wann sie kommt"}},
+          {"message.send | person Anna | text ich bin da und bringe Brot mit | verbatim",
+           {"Schreib Anna, ich bin da und bringe Brot mit"}},
+          {"G03", {"Schreib Anna, ich bin da und bring Brot mit", "Schreib Anna: bin da und bringe Brot mit"}},
           {"G12", {"Antworte auf die letzte Mail, dass ich komme"}},
           {"G15", {"Schreib Anna: das macht insgesamt wie viel"}},
           {"G05", {"Schreib Anna, ich schreib das ab"}},
@@ -205,7 +212,7 @@ TEST(GermanFastPath, Messages) {
           {"message.send | person Anna | text alles Gute zum Geburtstag | verbatim",
            {"Schreib Anna alles Gute zum Geburtstag"}},
           {"message.send | person ihr | text ja | verbatim", {"Sag ihr ja", "Sag ihr, ja"}},
-          {"-", {"Schreib Anna und Peter: ja", "Schreib jemandem: hallo", "Sag Anna ja nicht, dass ich komme"}},
+          {"-", {"Schreib jemandem: hallo", "Sag Anna ja nicht, dass ich komme"}},
       });
 }
 

@@ -46,6 +46,7 @@ fastpath::Lexicon Lexicon() {
                        "erinner", "erinnere"},
       .conjunctions = {"und", "dann", "außerdem", "danach"},
       .either = "oder",
+      .own_doing = {"ich", "e"},
       .pause = "warte",
       .conditions = {"wenn", "sobald", "falls", "sofern"},
       .calculations = {"wie viel", "wie viele", "rechne", "ausrechnen", "insgesamt wie", "rechne aus"},

@@ -13,7 +13,8 @@ using requests::kRequestEnd;
 const std::string kFrom = R"((?:von|vom)\s+)" + kPerson;
 // "Annas letzte Mail"
 const std::string kOwnersMail = R"((?P<p>(?-i:\p{Lu})[\p{L}-]{2,}?)['’]?s\s+(?:(?:letzte|neueste)\s+)?)" + kMail;
-const std::string kWhich = "(?P<o>(?:erste|zweite|dritte|vierte|fünfte|letzte|nächste)n?|vorletzte)";
+const std::string kWhich =
+    "(?P<o>(?:erste|zweite|dritte|vierte|fünfte|sechste|siebte|achte|neunte|zehnte|letzte|nächste)n?|vorletzte)";
 const std::string kWhichMail = kWhich + R"((?:\s+)" + kMail + ")?";
 const std::string kFromWhom = R"((?:\s+(?:von|vom)\s+(?P<f>)" + kName + "))?";
 const std::string kSubject = R"((?:\s+(?:mit\s+(?:dem\s+)?betreff|betreff)\s+(?P<s>[^:,]+?))?)";
@@ -110,6 +111,8 @@ requests::MailWords MailWords(requests::Filter& filter) {
           R"((?i)^(?:hey\s+)?(?:hab|habe)\s+ich\s+(?:noch\s+|heute\s+|schon\s+)*)"
           R"((?:(?:eine\s+)?(?P<s>neue|ungelesene)\s+)?)" +
               kMailsOrPost + R"((?:\s+(?:bekommen|gekriegt|erhalten)|\s+)" + kFrom + ")?" + kQuestionEnd,
+          R"((?i)^(?:hat\s+(?:mir\s+|uns\s+)?jemand|wer\s+hat(?:\s+mir|\s+uns)?)\s+(?:was\s+)?geschrieben)" +
+              kQuestionEnd,
           R"((?i)^(?:meine\s+)?)" + kMail + "s" + kQuestionEnd,
           R"((?i)^(?P<s>neue|ungelesene)\s+)" + kMailsOrPost + R"((?:\s+)" + kFrom + ")?" + kQuestionEnd,
           R"((?i)^(?:check|checke|prüf|prüfe)\s+(?:mal\s+|bitte\s+)*(?:meine\s+)?(?:(?P<s>neuen|ungelesenen)\s+)?)" +
@@ -128,7 +131,9 @@ requests::MailWords MailWords(requests::Filter& filter) {
       .wrote = filter.Add({
           R"((?i)^was\s+hat\s+)" + kPerson + R"(\s+(?:mir\s+)?(?:per|in\s+(?:der|seiner|ihrer)(?:\s+letzten)?)\s+)" +
               kMail + R"(\s+geschrieben)" + kQuestionEnd,
-          R"((?i)^was\s+hat\s+)" + kPerson + R"(\s+(?:mir\s+)?geschrieben)" + kQuestionEnd,
+          R"((?i)^was\s+(?:hat\s+)" + kPerson + R"(\s+(?:mir\s+)?geschrieben|schreibt\s+)" + kPerson + ")" +
+              kQuestionEnd,
+          R"((?i)^hat\s+(?:mir\s+)?)" + kPerson + R"(\s+(?:mir\s+)?(?:schon\s+)?(?:was\s+)?geschrieben)" + kQuestionEnd,
           R"((?i)^hat\s+(?:mir\s+)?)" + kPerson + R"(\s+(?:mir\s+)?(?:schon\s+)?(?:eine\s+)?)" + kMail +
               R"(\s+(?:geschickt|geschrieben|gesendet))" + kQuestionEnd,
           kDidCome + kMail + R"(s?\s+)" + kFrom + kCome,
@@ -160,6 +165,8 @@ requests::MailWords MailWords(requests::Filter& filter) {
               kWhichMail + R"()(?:\s+bitte)?(?:\s+(?:an|zu)\s+)" + kPerson + R"()?\s+weiter)" + kNote,
           R"((?i)^(?:schick|schicke)\s+(?:bitte\s+)?(?:die(?:se)?\s+)" + kMail + kFromWhom + R"(|die\s+)" + kWhichMail +
               R"()\s+(?:bitte\s+)?an\s+)" + kPerson + R"((?:\s+weiter)?)" + kNote,
+          R"((?i)^(?:leite|leit)\s+(?:bitte\s+)?(?P<f>(?-i:\p{Lu})[\p{L}-]{2,}?)['’]?s\s+(?:letzte\s+)?)" + kMail +
+              R"(\s+an\s+)" + kPerson + R"(\s+weiter)" + kNote,
           R"((?i)^(?:weiterleiten|leite\s+weiter)\s+an\s+)" + kPerson + kNote,
       }),
       .reply = filter.Add({
@@ -197,6 +204,9 @@ requests::MailWords MailWords(requests::Filter& filter) {
       .search = filter.Add(
           {R"((?i)^(?P<c>wie\s*viele)\s+(?P<u>(?:ungelesene|neue)\s+)?)" + kMail +
                R"(s?\s+(?P<rest>(?:von|vom|an)\s+.+?)\s+(?:hab|habe)\s+ich(?:\s+(?:bekommen|erhalten|gekriegt))?)" +
+               kQuestionEnd,
+           R"((?i)^(?:hat\s+(?:mir|uns)\s+(?:schon\s+|heute\s+)*jemand|wer\s+hat\s+(?:mir|uns)(?:\s+was|\s+etwas)?)\s+)"
+           R"((?P<rest>(?:wegen|über|zum|zur|bezüglich)\s+.+?)\s+(?:geschrieben|gemailt|geschickt))" +
                kQuestionEnd,
            R"((?i)^(?:(?:such|suche|find|finde|zeig|zeige)\s+(?:mir\s+)?(?:bitte\s+)?(?:mal\s+)?)"
            R"((?:nach\s+)?(?:alle(?:n)?\s+|die\s+|meine(?:n)?\s+)?(?P<u>ungelesenen?\s+)?)" +

@@ -84,7 +84,8 @@ TEST(GermanMail, IsWritten) {
            {"Schreib eine Mail an den Chef mit dem Betreff Urlaub: ich bin nächste Woche weg"}},
           {"mail.compose | clause ob | person dem Chef | text das Treffen stattfindet",
            {"Schreib dem Chef eine Mail, ob das Treffen stattfindet"}},
-          {"mail.forward | from Anna | person Tom", {"Leite die Mail von Anna an Tom weiter"}},
+          {"mail.forward | from Anna | person Tom",
+           {"Leite die Mail von Anna an Tom weiter", "Leite Annas Mail an Tom weiter"}},
           {"mail.forward | ordinal zweite", {"Leite die zweite weiter"}},
           {"mail.forward | ordinal zweite | person Tom", {"Schick die zweite Mail an Tom"}},
           {"mail.reply | person Anna | text ja",
@@ -129,6 +130,8 @@ TEST(GermanMail, IsSearched) {
       Understood,
       {
           {"mail.search", {"Such Mails"}},
+          {"mail.search | text Paket",
+           {"Hat mir jemand wegen dem Paket geschrieben?", "Wer hat uns was wegen dem Paket geschickt?"}},
           {"mail.search | from der Bank | text Kreditkarte | when seit letzter Woche",
            {"Such Mails von der Bank über die Kreditkarte seit letzter Woche",
             "Such Mails von der Bank seit letzter Woche über die Kreditkarte"}},

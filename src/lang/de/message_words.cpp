@@ -10,7 +10,8 @@ using requests::kPerson;
 using requests::kQuestionEnd;
 using requests::kRequestEnd;
 
-const std::string kWhich = R"((?P<o>(?:erste|zweite|dritte|vierte|fünfte|letzte)n?|vorletzte)(?:\s+nachricht)?)";
+const std::string kWhich =
+    R"((?P<o>(?:erste|zweite|dritte|vierte|fünfte|sechste|siebte|achte|neunte|zehnte|letzte)n?|vorletzte)(?:\s+nachricht)?)";
 const std::string kNew = R"((?P<s>neuen?|ungelesenen?|offenen?))";
 
 const std::string kMine = R"((?i)^(?:hey\s+)?(?:was\s+(?:hab|habe)\s+ich\s+(?:noch\s+)?(?:an|für)\s+)" + kNew +
@@ -118,11 +119,12 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .read_account = filter.Add(kReadAccount),
       .lately = filter.Add(kLately),
       .latest = filter.Add(kLatest),
-      .again = filter.Add({R"((?i)^lies\s+(?:mir\s+)?(?:die\s+)?)" + kWhich +
-                               R"(\s+(?:nochmal|noch\s+mal|nochmals|noch\s+einmal)(?:\s+vor)?)" + kRequestEnd,
-                           R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?die\s+(?P<o>(?:erste|zweite|dritte|vierte|fünfte|)"
-                           R"(letzte|neueste|vorletzte|nächste))\s+nachricht\s+vor)" +
-                               kRequestEnd}),
+      .again = filter.Add(
+          {R"((?i)^lies\s+(?:mir\s+)?(?:die\s+)?)" + kWhich +
+               R"(\s+(?:nochmal|noch\s+mal|nochmals|noch\s+einmal)(?:\s+vor)?)" + kRequestEnd,
+           R"((?i)^lies\s+(?:mir\s+)?(?:bitte\s+)?die\s+(?P<o>(?:erste|zweite|dritte|vierte|fünfte|sechste|siebte|achte|neunte|zehnte|)"
+           R"(letzte|neueste|vorletzte|nächste))\s+nachricht\s+vor)" +
+               kRequestEnd}),
       .react = filter.Add({R"((?i)^reagier(?:e)?\s+(?:(?:bei|auf)\s+(?P<x>.+?)\s+)?mit\s+(?P<e>.+?))" + kRequestEnd}),
       .mark_read = filter.Add({kMarkRead}),
       .summarize = filter.Add({R"((?i)^fass\s+(?:mir\s+)?(?:das|die)\s+(?:dokument|datei|pdf)\s+von\s+)" + kPerson +
@@ -135,7 +137,12 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
            R"(\s+(?:ab\s+(?:jetzt|sofort)(?:\s+immer)?|immer|künftig|in\s+zukunft)\s+(?:per|über|via|mit|auf)\s+(?P<a>.+?))" +
            kRequestEnd}),
       .send_emoji = filter.Add(
-          {R"((?i)^(?:schick|schicke)\s+)" + kPerson + R"(\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?))" + kRequestEnd}),
+          {R"((?i)^(?:schick|schicke)\s+)" + kPerson + R"(\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?))" + kRequestEnd,
+           R"((?i)^(?:schick|schicke)\s+(?:einen|ein|eine|nen|ne)\s+(?P<e>.+?)\s+an\s+)" + kPerson + kRequestEnd,
+           R"((?i)^(?:antworte|antwort)\s+)" + kPerson + R"(\s+mit\s+(?:einem|einer|nem|ner)\s+(?P<e>.+?))" +
+               kRequestEnd}),
+      .thank = filter.Add({R"((?i)^(?:sag|sage|schreib|schreibe)\s+(?:(?:der|dem|bitte|mal)\s+)*)" + kPerson +
+                           R"(\s+(?P<t>danke|dankeschön|vielen\s+dank))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^(?:die|der|den)\s+)" + kWhich + "$"}),
       .whose = filter.Add(kWhose),
       .question = filter.Add({R"(\?$)", R"((?i)\bnicht\b)", R"((?i)^(?:schreib|schick|sag|frag|antwort)e?\s)",

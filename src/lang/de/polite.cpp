@@ -33,6 +33,7 @@ constexpr struct {
     {"setzen", "setz", ""},
     {"stellen", "stell", ""},
     {"streichen", "streich", ""},
+    {"verbinden", "verbinde", ""},
     {"vorlesen", "lies", "vor"},
     {"wecken", "weck", ""},
     {"zurückrufen", "ruf", "zurück"},
@@ -56,8 +57,8 @@ std::string Order(std::string_view what, std::string_view infinitive) {
 
 std::string PlainCommand(std::string_view text) {
   static const Expression kPolite(
-      R"((?i)^\s*(?:(?:kannst|könntest|würdest|magst)\s+du|ich\s+(?:möchte|will))\s+(?:(?:bitte|mal|doch|kurz)\s+)*)"
-      R"((?P<what>.+?)(?:\s+(?:bitte|mal|kurz))*\s+(?P<verb>)" +
+      R"((?i)^\s*(?:(?:kannst|könntest|würdest|magst)\s+du|ich\s+(?:möchte|will))\s+(?:(?:bitte|mal|eben|doch|kurz)\s+)*)"
+      R"((?P<what>.+?)(?:\s+(?:bitte|mal|eben|kurz|schnell))*\s+(?P<verb>)" +
       Infinitives() + R"()(?P<rest>\s*[:,].+|\s+(?:dass|ob)\s.+)?\s*[?.!]*$)");
   static const Expression kDenied(R"((?i)\b(?:nicht|keine?n?|nie)\b)");
   const std::optional<Match> match = kPolite.Find(text);

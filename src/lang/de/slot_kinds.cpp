@@ -126,6 +126,7 @@ std::vector<fastpath::SlotKind> SlotKinds() {
       {.name = "list", .max = 2, .check = IsList},
       {.name = "event", .max = 6, .punctuation = true, .commands = true, .check = IsEvent},
       {.name = "_eventref", .max = 5, .check = IsEventReference},
+      {.name = "_name", .max = 3, .check = IsPerson},
       {.name = "_group", .max = 3, .check = IsGroup},
       {.name = "_chat", .max = 4, .check = IsChat},
       {.name = "_numbered", .max = 4, .check = IsNumberedChat},

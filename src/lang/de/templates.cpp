@@ -108,6 +108,10 @@ std::vector<fastpath::Template> SystemTemplates() {
                "(nochmal|noch mal|noch einmal) [<please>]",
                "(wiederhol|wiederhole) [(das|es)] [(nochmal|noch mal|bitte)]",
                "kannst du das [(nochmal|noch mal)] wiederholen",
+               // The answer is what was told of the message last.
+               "hast du (es|das|sie|die nachricht|die mail) [schon] (abgeschickt|verschickt|geschickt|gesendet)",
+               "ist (es|sie|die nachricht|die mail) [schon] (raus|rausgegangen|weg|verschickt)",
+               "an wen (geht|ging) (es|das|sie|die nachricht|die mail)",
            }},
       {.id = "sys.help",
        .patterns =
@@ -302,6 +306,9 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
                "<callverb> [jemanden] an",
                "<callverb> {person=(ihn|sie)} [<callnow>] [<callnow>] (an|zurück)",
                "(telefonier|telefoniere) [<callnow>] mit {person}",
+               "ich (möchte|will|würde gern|würde gerne) [<callnow>] mit [<article>] {person} telefonieren",
+               "(verbind|verbinde) mich [<callnow>] mit [<article>] {person}",
+               "(ruf|rufe) [<callnow>] zurück",
            }},
   };
 }
@@ -312,6 +319,9 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "(schreib|schreibe) [mal] [<please>] {person}",
+               "(schreib|schreibe) [mal] [<please>] {person=(ihm|ihr)} [(lieber|besser|doch|bitte)]",
+               "(frag|frage) [mal] [<please>] [<article>] {person}",
+               "(schreib|schreibe|schick|schicke|sende) [mal] [<please>] (eine|ne) [neue] nachricht [<please>]",
                "(sag|sage|gib) [mal] [<please>] [<article>] {person} [<please>] [<via>] bescheid",
                "(sag|sage|gib) [mal] [<please>] {person=(ihm|ihr)} [<via>] bescheid",
                "(<msgverb>|sende) [mal] [<please>] {person} [(eine|ne)] [kurze] nachricht [<via>]",
@@ -343,6 +353,8 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person} (:|,) {text}",
+               "[(schreib|schreibe|schick|schicke)] [(eine|ne|einen)] {channel=(<chan>)} an {person=<people>} (:|,) "
+               "{text}",
            }},
       {.id = "message.channel.about",
        .patterns =
@@ -362,6 +374,9 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "<sayverb> [mal] [<please>] [<article>] {person} [<via>] [,] {clause=(dass|ob)} {text}",
+               "<sayverb> [mal] [<please>] {person=<people>} [<via>] [,] {clause=(dass|ob)} {text}",
+               "(frag|frage) [mal] [<please>] [<article>] {person} [<via>] [,] {clause=<asking>} {text}",
+               "(frag|frage) [mal] [<please>] {person=(ihn|sie)} [<via>] [,] {clause=<asking>} {text}",
                "(sag|sage|schreib|schreibe) [<article>] {person} [<via>] [,] "
                "{clause=(er|sie) (soll|sollte|muss|möchte|kann)} {text}",
                "(<msgverb>|sende) [<article>] {person} (eine|ne) {channel=(<chan>)} [nachricht] [,] "
@@ -372,7 +387,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "{clause=(dass|ob)} {text}",
                "(richte|richt) [<article>] {person} [<via>] aus [,] {clause=(dass|ob)} {text}",
                "(teil|teile) [<article>] {person} [<via>] mit [,] {clause=(dass|ob)} {text}",
-               "(<msgverb>|sag|sage) {person=(ihm|ihr)} [<via>] [,] {clause=(dass|ob)} {text}",
+               "(<msgverb>|sag|sage) {person=(ihm|ihr)} [(lieber|besser|doch|bitte)] [<via>] [,] {clause=(dass|ob)} "
+               "{text}",
                "(frag|frage) {person=(ihn|sie)} [<via>] [,] {clause=ob} {text}",
                "(sag|sage|gib) [mal] [<please>] [<article>] {person} [<please>] [<via>] bescheid [,] "
                "{clause=(dass|ob)} {text}",
@@ -384,6 +400,11 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "(<msgverb>|sag|sage) [<article>] {person} [<via>] : {text}",
+               "(<msgverb>|sag|sage) {person=<people>} [<via>] : {text}",
+               "(<msgverb>|sende) {person=<people>} (eine|ne) {channel=(<chan>)} [nachricht] (:|,) {text}",
+               "[(<msgverb>|sende)] [(eine|ne)] [neue] nachricht (an|für) {person=<people>} [<via>] : {text}",
+               "(wünsch|wünsche) [<article>] {person} {text=<greeting>}",
+               "(wünsch|wünsche) [<article>] {person} {text=<greeting> {_}}",
                "(<msgverb>|sag|sage) {person=(ihm|ihr)} [(noch|bitte|auch)] (:|,) {text}",
                "(sag|sage) [<article>] {person} [<via>] , {text}",
                "(<msgverb>|sag|sage) [<article>] {person} [,] {text=(ja|nein|hallo|<greeting>)}",

@@ -166,6 +166,9 @@ const speech::WordMap& WordLists() {
       // Messages: to whom, on which way, and where the text begins.
       {"verify:reported", {"dass", "daß", "ob", "er soll", "sie soll", "er sollte", "sie sollte", "er muss", "sie muss",
                            "er kann", "sie kann", "er möchte", "sie möchte"}},
+      // These open what somebody is asked: "Frag Mama, wann sie kommt".
+      {"verify:asked", {"wann", "warum", "was", "wer", "wen", "wie", "wie lange", "wie spät", "wieso", "wo", "woher",
+                        "wohin"}},
       {"verify:send_verb", {"schick", "schicke", "sende", "send", "leite", "weiterleiten", "übermittle"}},
       // "Schick mir …" wants something from kesp; it is no message to oneself.
       {"verify:ask_self", {"sag", "sage", "erzähl", "erzähle", "frag", "frage", "schreib", "schreibe", "schick",

@@ -35,6 +35,7 @@ constexpr struct Auxiliary {
 constexpr std::pair<std::string_view, std::string_view> kVerbs[] = {
     {"needs", "need"}, {"wants", "want"},   {"likes", "like"}, {"knows", "know"},
     {"comes", "come"}, {"brings", "bring"}, {"feels", "feel"}, {"remembers", "remember"},
+    {"gets", "get"},   {"leaves", "leave"}, {"goes", "go"},    {"arrives", "arrive"},
 };
 
 // They may mean whoever reads them, who would take them for somebody else.
@@ -176,17 +177,20 @@ std::optional<std::string> Subject(Words words, Reader reader) {
   return Contains(kArticles, first) ? first + " " + Joined(later) : Joined(words);
 }
 
-// The question of a verb that does not open one itself.
+// The question of a verb that does not open one itself. Whoever speaks has it in its plain form: "if we need milk".
 std::optional<std::string> WithDo(Words words, Reader reader) {
-  const auto* const verb = std::ranges::find(kVerbs, words[1], &std::pair<std::string_view, std::string_view>::first);
+  const std::optional<std::string> subject = Subject(words.first(1), reader);
+  const bool is_speaker = (subject == "I" || subject == "we") && (words[1] == "need" || words[1] == "want");
+  const auto* const verb = std::ranges::find_if(
+      kVerbs, [&](const auto& forms) { return words[1] == (is_speaker ? forms.second : forms.first); });
   const Words rest = words.subspan(2);
-  const bool is_whole = verb != std::end(kVerbs) && Subject(words.first(1), reader) == "you" && !rest.empty();
-  if (!is_whole || MayMean(rest, reader) || GoesOn(words[1], rest)) return std::nullopt;
-  return Format("Do you {} {}?", verb->second, Joined(rest));
+  const bool is_whole = verb != std::end(kVerbs) && (is_speaker || subject == "you");
+  if (!is_whole || MayMean(rest, reader) || (!rest.empty() && GoesOn(words[1], rest))) return std::nullopt;
+  return text::OneLine(Format("Do {} {} {}", *subject, verb->second, Joined(rest))) + "?";
 }
 
 std::optional<std::string> Question(Words words, Reader reader) {
-  if (words.size() > 1) {
+  if (words.size() > 2) {
     if (std::optional<std::string> question = WithDo(words, reader)) return question;
   }
   constexpr size_t kLongestSubject = 4;
@@ -201,6 +205,19 @@ std::optional<std::string> Question(Words words, Reader reader) {
   if (subject == "I" && (*verb == "is" || *verb == "are")) return std::nullopt;
   const std::string_view opening = subject == "you" ? FindAuxiliary(*verb)->with_you : *verb;
   return Format("{} {} {}?", text::Capitalized(opening), *subject, Joined(rest));
+}
+
+// "when she's coming home", "where the key is": behind its first word this is asked as "whether …" is.
+std::optional<std::string> Asked(std::string_view opener, Words words, Reader reader) {
+  std::optional<std::string> question = words.size() > 1 ? WithDo(words, reader) : std::nullopt;
+  if (!question) question = Question(words, reader);
+  const Auxiliary* const verb = FindAuxiliary(words.back());
+  if (!question && verb != nullptr && words.size() > 1) {
+    const std::optional<std::string> subject = Subject(words.first(words.size() - 1), reader);
+    if (subject) question = Format("{} {}?", subject == "you" ? verb->with_you : verb->word, *subject);
+  }
+  if (!question) return std::nullopt;
+  return Format("{} {}{}", text::Capitalized(opener), text::Lower(question->substr(0, 1)), question->substr(1));
 }
 
 // "I miss her" speaks of whoever reads it, as nothing else does that may mean them.
@@ -245,6 +262,9 @@ std::optional<std::string> Direct(std::string_view word, std::string_view conten
     std::optional<std::string> affection = Affection(words, reader);
     return affection ? affection : Statement(words, reader);
   }
+  constexpr std::string_view kAsking[] = {"how",  "how long", "how much", "what", "what time",
+                                          "when", "where",    "who",      "why"};
+  if (Contains(kAsking, opener)) return Asked(opener, SpelledOut(words), reader);
   return opener == "if" || opener == "whether" ? Question(SpelledOut(words), reader) : std::nullopt;
 }
 

@@ -173,12 +173,16 @@ TEST(EnglishFastPath, Messages) {
 
                    // Whom it is for, and where the text begins, must be plain.
                    {"G12",
-                    {"Write Anna, Bob and Carl: party at 8", "Email Anna, Bob and Carl: hi", "Reply to Anna, Bob: yes",
-                     "Text Anna right away, Bob and Carl: yes", "Message to Mrs. Berg I'm late",
-                     "Message to Anna Berg I'm late"}},
+                    {"Reply to Anna, Bob: yes", "Text Anna right away, Bob and Carl: yes",
+                     "Message to Mrs. Berg I'm late", "Message to Anna Berg I'm late"}},
+                   {"message.send | person Anna, Bob and Carl | text party at 8 | verbatim",
+                    {"Write Anna, Bob and Carl: party at 8"}},
+                   {"message.send | clause when | person Anna | text she's coming", {"Ask Anna when she's coming"}},
+                   {"message.send | person Anna | text I'm late | verbatim",
+                    {"Send a message to Anna saying I'm late", "Shoot Anna a text saying I'm late"}},
                    {"G09", {"Text Anna: count me in"}},
                    {"G15", {"Text Anna: how much is it"}},
-                   {"-", {"Text Anna and Bob: yes", "Text Everybody: hello", "Tell Dad we arrived safely"}},
+                   {"-", {"Text Everybody: hello", "Tell Dad we arrived safely"}},
                });
 }
 
@@ -324,8 +328,7 @@ TEST(EnglishFastPath, RatherRefusesThanDoesWrong) {
           {"-", {"The vet called at 10", "Cancel yoga tomorrow", "Dentist yesterday at 10", "Dentist with Anna"}},
           {"G12",
            {"Reply to her later", "Reply to her email: sure", "Reply to her with a heart", "Reply to him that I agree",
-            "Send a message to Anna tomorrow that I'm late", "Send a message to Anna on Monday: I'm late",
-            "Send a message to Anna saying I'm late"}},
+            "Send a message to Anna tomorrow that I'm late", "Send a message to Anna on Monday: I'm late"}},
           {"G02", {"Text Anna that I'll be there at eight or better nine", "Text Anna that I'm late never mind"}},
           {"G03", {"Text Anna that I'm late and turn off the lights", "Cancel my appointment and reschedule it"}},
 

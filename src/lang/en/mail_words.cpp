@@ -14,7 +14,7 @@ const std::string kEmail = "e-?mail";
 const std::string kMails = kMail + "s?";
 const std::string kFrom = R"(\s+from\s+)" + kPerson;
 const std::string kNew = R"((?:(?P<s>new|unread)\s+)?)";
-const std::string kWhich = "(?P<o>first|second|third|fourth|fifth|last|next)";
+const std::string kWhich = "(?P<o>first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last|next)";
 const std::string kWhichOne = kWhich + R"((?:\s+(?:one|)" + kEmail + "))?";
 const std::string kSubject = R"((?:\s+(?:with\s+(?:the\s+)?subject|subject)\s+(?P<s>[^:,]+?))?)";
 const std::string kFromWhom = R"((?:\s+from\s+(?P<f>)" + kName + "))?";
@@ -104,7 +104,7 @@ requests::MailWords MailWords(requests::Filter& filter) {
           R"((?i)^read\s+(?:me\s+)?(?:the\s+)?(?:last|latest|newest)\s+)" + kEmail + kFrom + kEnd,
           R"((?i)^(?:read\s+(?:me\s+)?|what(?:'s|\s+is)\s+)(?:the|my)\s+(?:latest|newest)\s+)" + kEmail + kEnd,
           R"((?i)^(?:read|what(?:'s|\s+is)\s+in)\s+(?:me\s+)?)" + kPerson +
-              R"(['’]s\s+(?:(?:last|latest|newest)\s+)?)" + kEmail + kEnd,
+              R"(['’]s\s+(?:(?:last|latest|newest)\s+)?)" + kMail + kEnd,
           R"((?i)^what\s+did\s+)" + kPerson + R"(\s+(?:)" + kEmail +
               R"(\s+me|write\s+in\s+(?:the|his|her|their)\s+(?:last\s+)?)" + kEmail + ")" + kEnd,
       }),
@@ -123,12 +123,14 @@ requests::MailWords MailWords(requests::Filter& filter) {
       }),
       .forward =
           filter.Add({R"((?i)^forward\s+(?:it|that|this|(?:the|this)\s+)" + kEmail + kFromWhom + R"(|the\s+)" +
-                      kWhichOne + R"()(?:\s+to\s+)" + kPerson + R"()?(?:\s*[:,]\s*(?P<rest>.+))?)" + kRequestEnd}),
+                          kWhichOne + R"()(?:\s+to\s+)" + kPerson + R"()?(?:\s*[:,]\s*(?P<rest>.+))?)" + kRequestEnd,
+                      R"((?i)^forward\s+(?P<f>(?-i:\p{Lu})[\p{L}-]+)['’]s\s+(?:(?:last|latest)\s+)?)" + kMail +
+                          R"(\s+to\s+)" + kPerson + R"((?:\s*[:,]\s*(?P<rest>.+))?)" + kRequestEnd}),
       .reply = filter.Add({
           R"((?i)^(?:reply|answer|respond)\s+(?:(?:to\s+)?(?:the|this|that)\s+(?:)" + kWhich + R"(\s+)?)" + kEmail +
               "(?:" + kFrom + R"()?|(?:(?:to\s+)?(?:him|her|them)\s+)?by\s+)" + kEmail + ")" + kAnswer,
           R"((?i)^(?:reply|respond)\s+to\s+the\s+one)" + kFrom + kAnswer,
-          R"((?i)^(?:reply|answer|respond)\s+(?:to\s+)?)" + kPerson + R"(['’]s\s+(?:(?:last|latest)\s+)?)" + kEmail +
+          R"((?i)^(?:reply|answer|respond)\s+(?:to\s+)?)" + kPerson + R"(['’]s\s+(?:(?:last|latest)\s+)?)" + kMail +
               kAnswer,
       }),
       .reply_heard = filter.Add({
@@ -153,6 +155,9 @@ requests::MailWords MailWords(requests::Filter& filter) {
       .search = filter.Add(
           {R"((?i)^(?P<c>how\s+many)\s+(?P<u>(?:unread|new)\s+)?)" + kMails +
                R"(\s+(?P<rest>(?:from|to)\s+.+?)\s+(?:do\s+i\s+have|did\s+i\s+get))" + kQuestionEnd,
+           R"((?i)^(?:has|have|did)\s+any(?:one|body)\s+(?:written|emailed|write|email|been\s+in\s+touch)(?:\s+(?:to\s+)?)"
+           R"((?:me|us))?\s+(?P<rest>(?:about|regarding)\s+.+?))" +
+               kQuestionEnd,
            R"((?i)^(?:(?:search|find|look\s+for|show\s+me)\s+(?:for\s+)?(?:all\s+|the\s+|my\s+)?)"
            R"((?P<u>unread\s+)?)" +
                kMails + R"(|(?P<c>how\s+many)\s+(?P<u>(?:unread|new)\s+)?)" + kMails +

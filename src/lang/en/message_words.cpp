@@ -10,7 +10,8 @@ using requests::kPerson;
 using requests::kQuestionEnd;
 using requests::kRequestEnd;
 
-const std::string kWhich = R"((?P<o>first|second|third|fourth|fifth|last)(?:\s+(?:one|message))?)";
+const std::string kWhich =
+    R"((?P<o>first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last)(?:\s+(?:one|message))?)";
 const std::string kNew = R"((?P<s>new|unread))";
 
 const std::string kMine = R"((?i)^(?:hey\s+)?(?:what\s+(?:)" + kNew +
@@ -25,6 +26,7 @@ const std::vector<std::string> kAny = {
     R"((?i)^(?:hey\s+)?(?:did|has)\s+)" + kPerson +
         R"(\s+(?:write|written|text|texted|message|messaged|reply|replied|answered|been\s+in\s+touch)(?:\s+(?:to\s+)?me)?(?:\s+(?:back|yet|again))?)" +
         kQuestionEnd,
+    R"((?i)^(?:did\s+i\s+miss|have\s+i\s+missed)\s+anything)" + kQuestionEnd,
     R"((?i)^who(?:\s+has|'s|’s)?\s+(?:wrote|written|texted|messaged)(?:\s+to)?\s+me)" + kQuestionEnd,
     R"((?i)^(?:hey\s+)?(?:do\s+i\s+have|have\s+i\s+got|are\s+there|any)\s+(?:any\s+)?)" + kNew +
         R"(\s+messages(?:\s+(?:from|on|in)\s+(?P<p>.+?))?)" + kQuestionEnd,
@@ -114,7 +116,12 @@ requests::MessageWords MessageWords(requests::Filter& filter) {
       .unlink =
           filter.Add({R"((?i)^forget\s+(?:the|that)\s+link(?:\s+(?:to|of|with)\s+)" + kPerson + ")?" + kRequestEnd}),
       .default_network = filter.Add(kDefaultNetwork),
-      .send_emoji = filter.Add({R"((?i)^send\s+)" + kPerson + R"(\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd}),
+      .send_emoji = filter.Add(
+          {R"((?i)^send\s+)" + kPerson + R"(\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd,
+           R"((?i)^send\s+(?:a|an)\s+(?P<e>.+?)\s+to\s+)" + kPerson + kRequestEnd,
+           R"((?i)^(?:reply|respond)\s+to\s+)" + kPerson + R"(\s+with\s+(?:a|an)\s+(?P<e>.+?))" + kRequestEnd}),
+      .thank = filter.Add(
+          {R"((?i)^(?:tell|text|message|write)\s+)" + kPerson + R"(\s+(?P<t>thanks|thank\s+you))" + kRequestEnd}),
       .ordinal = filter.Add({R"((?i)^the\s+)" + kWhich + "$"}),
       .whose = filter.Add(kWhose),
       .question = filter.Add({R"(\?$)", R"((?i)\bnot\b)", R"((?i)^(?:text|message|write|tell|send|ask|reply)\s)",

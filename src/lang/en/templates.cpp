@@ -60,10 +60,14 @@ std::vector<fastpath::Template> SystemTemplates() {
            {
                "what did you [just] say",
                "(come again|pardon|say again|what|huh|what was that)",
-               "read (that|it|them) [out] again [<please>]",
+               "read (that|it|them) [out] [to me] again [<please>]",
                "[sorry] [,] (can|could) you [please] (repeat|say) (that|it) [again] [<please>]",
                "(repeat|say) (that|it) [again] [<please>]",
                "(repeat) [<please>]",
+               // The answer is what was told of the message last.
+               "did you send (it|that|the message|the email)",
+               "(is|was|has) (it|that|the message|the email) [been] sent",
+               "who (is|was) (it|that|the message|the email) (for|to|going to)",
            }},
       {.id = "sys.help",
        .patterns =
@@ -219,7 +223,10 @@ std::vector<fastpath::Template> AgentAndCallTemplates() {
                "[<please>] (call|phone|ring) {person=(him|her|them)} [(back|again)] [(now|<please>)]",
                "[<please>] give {person} a (call|ring) [(now|<please>)]",
                "(i want|i'd like|i would like) to (call|phone|ring) [the] {person}",
-               "[<please>] (call someone|make a call)",
+               "[<please>] (call someone|make a call|call back)",
+               "[<please>] (connect me (to|with)|put me through to) {person}",
+               "(i want|i'd like|i would like) to (talk|speak) to {person}",
+               "can i (talk|speak) to {person}",
                "[<please>] (call|phone|ring) {person} (on|at) [(his|her|their)] {phone=(mobile|cell|work|office|home)} "
                "[(phone|number)] [<please>]",
                "[<please>] (call|phone|ring) {person} {phone=(mobile|cell|work|office|home)} [(phone|number)] "
@@ -261,7 +268,9 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "[send] [(a|an)] {channel=(<chan>)} [message] to {person} (:|,) {text}",
+               "[send] [(a|an)] {channel=(<chan>)} [message] to {person=<people>} (:|,) {text}",
                "{channel=(<chan>)} {person} (:|,) {text}",
+               "{channel=(<chan>)} {person=<people>} (:|,) {text}",
            }},
       {.id = "message.channel.about",
        .patterns =
@@ -269,6 +278,7 @@ std::vector<fastpath::Template> MessageTemplates() {
                "[send] [(a|an)] {channel=(<chan>)} [message] to {person} [,] {clause=that} {text}",
                "[send] [(a|an)] {channel=(<chan>)} [message] to {person} {text=about {_}}",
                "{channel=(email|e-mail|mail)} {person} {text=about {_}}",
+               "{channel=(<chan>)} {person=<people>} [,] {clause=that} {text}",
            }},
       {.id = "message.override",
        .patterns =
@@ -282,8 +292,10 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(send|write) {person} (a message|a text|a note) [<via>] [,] {clause=that} {text}",
                "(send|write) {person} (a|an) {channel=(<chan>)} [message] [,] {clause=that} {text}",
                "let {person} know [<via>] [,] {clause=that} {text}",
-               "ask {person} [<via>] [,] {clause=(if|whether)} {text}",
-               "(tell|text|message|write) {person=(him|her|them)} [,] {clause=that} {text}",
+               "ask {person} [<via>] [,] {clause=(if|whether|<asking>)} {text}",
+               "ask {person=(him|her|them)} [,] {clause=(if|whether|<asking>)} {text}",
+               "(tell|text|message|write) {person=<people>} [<via>] [,] {clause=that} {text}",
+               "(tell|text|message|write) {person=(him|her|them)} [instead] [,] {clause=that} {text}",
                "(tell|ask) {person} [<via>] {clause=to} {text}",
            }},
       // What stands before ":" or "via" is the whole name, so these come first.
@@ -291,6 +303,11 @@ std::vector<fastpath::Template> MessageTemplates() {
        .patterns =
            {
                "(<msgverb>|tell) {person} [<via>] : {text}",
+               "(<msgverb>|tell) {person=<people>} [<via>] : {text}",
+               "(write|send) (a message|a text|a note) to {person} [<via>] saying [that] {text}",
+               "(send|shoot|drop) {person} (a message|a text|a note) [<via>] saying [that] {text}",
+               "say {text=(hi|hello|goodbye|<greeting>)} to {person}",
+               "wish {person} [a] {text=<greeting>}",
                "(<msgverb>|tell) {person=(him|her|them)} : {text}",
                "(<msgverb>|tell) [(in|to)] the {person={_group}} : {text}",
                "<msgverb> in [the] {person={_chat}} : {text}",
@@ -302,8 +319,10 @@ std::vector<fastpath::Template> MessageTemplates() {
                "[(a|new)] (message|text|note) (to|for) {person} via {channel} {text}",
                "send (a message|a text|a note) to {person} via {channel} {text}",
                "(text|message|write) {person} [<via>] , {text}",
-               "(text|message|write) {person} {text=(yes|no|ok|okay|thanks|hello|<greeting>)}",
-               "(text|message|write) {person} {text=<greeting> {_}}",
+               "(text|message|write|tell) {person} {text=(yes|no|ok|okay|hello|hi|hey|<greeting>)}",
+               "(text|message|write|tell) {person} {text=<greeting> {_}}",
+               "(text|message|write|tell) {person=(him|her|them)} {text=(yes|no|ok|okay|hello|hi|hey|<greeting>)}",
+               "(text|message|write|tell) {person=(him|her|them)} {text=<greeting> {_}}",
                "(message|text) to {person} [<via>] , {text}",
                "(write|send) (a message|a text|a note) (to|for) {person} [<via>] , {text}",
                "(send|write) {person} (a message|a text|a note|a quick message|a quick text) [<via>] , {text}",
@@ -316,6 +335,8 @@ std::vector<fastpath::Template> MessageTemplates() {
                "(tell|text|message|write) {person} {text=(i'm|i'll|i've|we're|we'll|we've) {_}}",
                "(tell|text|message|write) {person=(him|her|them)} {text=(i'm|i'll|i've|we're|we'll|we've) {_}}",
                "let {person} know {text=(i'm|i'll|i've|we're|we'll|we've) {_}}",
+               "(tell {person}|let {person} know) {text=(the|my|our|it|dinner|lunch|breakfast|everything) {_}}",
+               "tell {person} (he|she) (needs|has) {clause=to} {text}",
            },
        .objection = MayMeanReader},
   };

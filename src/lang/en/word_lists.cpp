@@ -131,6 +131,8 @@ const speech::WordMap& WordLists() {
 
       // Messages: to whom, on which way, and where the text begins.
       {"verify:reported", {"that", "whether", "if"}},
+      // These open what somebody is asked: "Ask Mom when she's coming".
+      {"verify:asked", {"how", "how long", "how much", "what", "what time", "when", "where", "who", "why"}},
       {"verify:send_verb", {"send", "forward", "share"}},
       // "Send me …" wants something from kesp; it is no message to oneself.
       {"verify:ask_self", {"tell", "ask", "write", "text", "send"}},

@@ -139,6 +139,9 @@ std::optional<Intent> MessageRequest(const Sentence& sentence, const Identities&
       return MakeIntent("message.send", {{"person", found->person}, {"emoji", emoji}});
     }
   }
+  if (const auto found = find(words.thank)) {
+    return MakeIntent("message.send", {{"person", found->person}, {"text", Group(found->match, "t")}});
+  }
   return std::nullopt;
 }
 

@@ -38,10 +38,11 @@ struct MessageWords {
   Phrases unlink;           // "vergiss die Verknüpfung mit p"
   Phrases default_network;  // "schreib p ab jetzt per a"
   Phrases send_emoji;       // "schick p ein e"
+  Phrases thank;            // "sag p t", where t is a mere thanks, which elsewhere is for kesp
 
   Phrases ordinal;   // what x may be: "die zweite Nachricht"
   Phrases whose;     // or "ps Nachricht", "die Nachricht von p"
-  Phrases question;  // a question, or what is denied, links nothing
+  Phrases question;  // a question, an order or what is denied links nothing
 
   NameWords names;
   Phrases joined;  // a person "p" and an account "a", or the other way round: "Anna auf WhatsApp"

@@ -22,6 +22,10 @@ class Call final : Grammar {
     if (action_.status == core::status::kDone) return Dialled();
     if (action_.status == core::status::kRejected) return Refused();
     if (action_.status == core::status::kError) return Failed();
+    if (action_.status == core::status::kInbox && action_.params.Text("failure") == "private") {
+      return Say("Anrufen kann ich nur für dich, nicht hier. Hab's in den Eingangskorb gelegt.",
+                 "I only make calls for you, not here. I put it in the inbox.");
+    }
     if (action_.status == core::status::kInbox) {
       return Say("Anrufe mache ich nur nach Rückfrage. Hab's in den Eingangskorb gelegt.",
                  "Calls need a confirmation. I put it in the inbox.");

@@ -26,6 +26,9 @@ TEST(Calls, Outcomes) {
        "Calling isn't set up."},
       {Of("call.start", kRejected, {{"spoken", "my boss"}}, "contact not found"),
        "Ich finde your boss nicht im Adressbuch.", "I can't find your boss in the contacts."},
+      {Of("call.start", core::status::kInbox, {{"failure", "private"}}),
+       "Anrufen kann ich nur für dich, nicht hier. Hab's in den Eingangskorb gelegt.",
+       "I only make calls for you, not here. I put it in the inbox."},
       {Of("call.start", core::status::kDraft, mama), "", ""},
   });
 }

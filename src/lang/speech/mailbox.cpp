@@ -31,6 +31,7 @@ class Mailbox final : Grammar {
     if (action_.capability == "mail.search") return Found();
     if (params_.Flag("ended")) return "Okay.";
     if (params_.Flag("briefing")) return Briefing();
+    if (params_.Flag("beside")) return Beside();
     const std::string what = params_.Text("what");
     const std::optional<mail::Item> one = params_.As<mail::Item>("mail");
     if (one && what == "date") {
@@ -40,6 +41,16 @@ class Mailbox final : Grammar {
   }
 
  private:
+  // Told of behind somebody's chat messages: "Dazu eine neue Mail: „Heute Abend“."
+  std::string Beside() const {
+    std::vector<std::string> subjects;
+    for (const mail::Item& mail : First(mails_, 3)) {
+      if (!mail.subject.empty()) subjects.push_back(Say("„{}“", "\"{}\"", mail.subject));
+    }
+    return Say("Dazu {}{}.", "And {}{}.", Count(mails_.size(), Scope(params_.Text("scope"))),
+               Led(": {}", ": {}", And(subjects)));
+  }
+
   std::string ReadOut() const {
     const Excerpt part(mails_, params_);
     std::string said = params_.Int("offset") == 0 ? Overview() : "";

@@ -22,8 +22,8 @@ constexpr std::string_view kCapabilities[] = {"message.default", "message.link",
 
 // What tells that a message was meant for a chat: a parameter, or the kind of its failure.
 constexpr std::string_view kChatParams[] = {"ask", "endpoint", "identity_unknown", "route_missing"};
-constexpr std::string_view kChatFailures[] = {"encrypted", "no_chat",     "not_found",
-                                              "private",   "unavailable", "unknown_login"};
+constexpr std::string_view kChatFailures[] = {"encrypted", "no_chat", "not_found",   "not_sent",
+                                              "private",   "sent",    "unavailable", "unknown_login"};
 
 bool IsForChats(const core::Action& action) {
   if (action.capability != "message.send") return Contains(kCapabilities, action.capability);
@@ -126,6 +126,11 @@ class Message final : Grammar {
       return Say("Nachrichten lese und schreibe ich nur für dich, nicht hier.",
                  "I only read and write messages for you, not here.");
     }
+    if (failure_ == "sent") {
+      return Say("Die Nachricht{} ist schon raus, zurückholen kann ich sie nicht.",
+                 "The message{} is already out, I can't take it back.", Led(" an {}", " to {}", who_));
+    }
+    if (failure_ == "not_sent") return Say("Die Nachricht ist gar nicht rausgegangen.", "The message never went out.");
     if (failure_ == "no_chat") return NoChat();
     if (failure_ == "encrypted") {
       return Whole("Der Chat mit {} ist verschlüsselt, das kann ich noch nicht.",
@@ -307,6 +312,10 @@ class Message final : Grammar {
     if (failure_ == "unavailable" && label_.empty()) {
       return Say("Deine Chats erreiche ich gerade nicht. Ich habe nichts geschickt.",
                  "I can't reach your chats right now. I sent nothing.");
+    }
+    if (failure_ == "offline" && !Is("message.react")) {
+      return Whole("{} ist gerade nicht erreichbar. Die Nachricht an {} ist nicht rausgegangen.",
+                   "I can't reach {} right now. The message to {} didn't go out.", label_, who_);
     }
     if (failure_ == "timeout" || failure_ == "unavailable") {  // the answer alone may have been lost
       return Is("message.react")

@@ -29,7 +29,7 @@ inline const Keys kSearchedLists = {
     "feature:agreement", "feature:attachment", "feature:cancellation", "feature:commitment", "feature:complaint",
     "feature:confidential", "feature:emotion", "feature:legal", "feature:price", "feature:time_critical",
 
-    "verify:allday", "verify:ask_self", "verify:calc_request", "verify:call_verb", "verify:cancel_end",
+    "verify:allday", "verify:ask_self", "verify:asked", "verify:calc_request", "verify:call_verb", "verify:cancel_end",
     "verify:channel", "verify:clock", "verify:coder_question", "verify:coder_word", "verify:companion",
     "verify:correction", "verify:correction_skip", "verify:day", "verify:deadline", "verify:delegate_word",
     "verify:delete_verb", "verify:device_word", "verify:doc_noun", "verify:event_verb", "verify:event_word",

@@ -1,6 +1,8 @@
 #include "pipeline/calls/calls.h"
 
 #include <algorithm>
+#include <chrono>
+#include <optional>
 #include <string>
 #include <utility>
 #include <variant>
@@ -16,7 +18,8 @@ using calls::Number;
 using core::status::kInbox;
 using core::status::kRejected;
 
-constexpr char kCall[] = "call";  // what is to be dialled; it never leaves the question
+constexpr char kCall[] = "call";         // what is to be dialled; it never leaves the question
+constexpr char kAgreed[] = "agreed_to";  // the number that was read back, when its phone is named once more: "Privat"
 
 // In the words of calls, which differ from those of other questions.
 Reply AskWhich(Command& command, core::Question question) {
@@ -83,6 +86,7 @@ class Handler final {
   }
 
   Reply operator()(const calls::WhichNumber& which) {
+    if (const std::optional<Number> last = LastCalled(which)) return (*this)(calls::Found{which.contact, *last});
     Resolve(command_, which.contact);
     if (which.missing) command_.action.params.Set("missing", true);
     if (!command_.interactive()) command_.action.reason = "several numbers";
@@ -111,13 +115,32 @@ class Handler final {
                                                          .contact = contact.Label(),
                                                          .contact_id = contact.source == "directory" ? "" : contact.id,
                                                          .source = contact.source}));
-    if (!calls_.confirms() && !is_delegated && !contact.doubtful) return road_.CarryOut(dialling);
+    const bool is_confirmed = command_.Said(kAgreed) == params.Text("number");
+    const bool is_certain = !calls_.confirms() && !is_delegated && !contact.doubtful;
+    if (is_confirmed || is_certain) return road_.CarryOut(dialling);
     Reply reply = Ask(dialling, {});
     reply.action.params.Remove(kCall);
     return reply;
   }
 
  private:
+  // The number that was chosen for them last time. It is read back, so nobody needs to choose again.
+  std::optional<Number> LastCalled(const calls::WhichNumber& which) const {
+    constexpr std::chrono::days kRemembered(90);
+    constexpr size_t kMostActions = 1000;
+    if (which.missing || !calls_.confirms() || !command_.interactive()) return std::nullopt;
+    const core::Request& request = command_.request();
+    for (const store::LogPtr& entry :
+         road_.parts().cards.Recent(request.speaker, request.device, request.recorded_at - kRemembered, kMostActions)) {
+      const core::Params& params = entry->action.params;
+      if (entry->action.capability != "call.start" || params.Text("name") != which.contact.Label()) continue;
+      const auto is_last = [&](const Number& number) { return calls::Masked(number.number) == params.Text("number"); };
+      if (std::ranges::count_if(which.numbers, is_last) != 1) return std::nullopt;
+      return *std::ranges::find_if(which.numbers, is_last);
+    }
+    return std::nullopt;
+  }
+
   const Road& road_;
   const calls::Calls& calls_;
   Command& command_;
@@ -130,7 +153,7 @@ std::optional<Reply> Calls::Handle(Command command) const {
   std::string callee = command.Said("person");
   params.Set("spoken", callee);
   if (!command.is_private()) {
-    return End(command, kInbox, "calls only for the owner, not from a public room");
+    return End(command, kInbox, "calls only for the owner, not from a public room", "private");
   }
   const core::PersonValue person = road_.Person(command, callee, core::PersonPurpose::kMention);
   if (person.stage == "pronoun_log") callee = person.name;  // "Ruf sie an"
@@ -154,6 +177,9 @@ std::optional<core::Intent> Calls::PutRight(const Command& command, std::string_
   if (words.size() != 1 || calls::ParseLabel(words.front()).empty()) return std::nullopt;
   core::Intent intent = command.intent;
   intent.spans["phone"] = words.front();
+  const core::Params& params = command.action.params;
+  const bool is_same = params.Has(kCall) && calls::ParseLabel(words.front()) == params.Text("phone");
+  if (is_same) intent.spans[kAgreed] = params.Text("number");
   return intent;
 }
 

@@ -45,7 +45,8 @@ class Mail final : public Domain {
   std::variant<mail::Plan, Reply> PlanOf(Command& command) const;
   Reply AskMailbox(Command command, mail::Question question) const;
 
-  std::variant<mail::Message, Reply> Original(Command& command) const;  // that is answered or forwarded
+  std::variant<mail::Message, Reply> Original(Command& command) const;       // that is answered or forwarded
+  Result<std::optional<mail::Item>> LastFrom(const Command& command) const;  // whoever is named
   Reply Dictate(Command command) const;
   Reply Deliver(Command command, const mail::Outgoing& mail) const;
 

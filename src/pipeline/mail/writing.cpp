@@ -3,6 +3,7 @@
 
 #include "base/text.h"
 #include "mail/compose.h"
+#include "mail/letter.h"
 #include "pipeline/mail/mail.h"
 #include "pipeline/mail/recipients.h"
 #include "pipeline/words/reported.h"
@@ -124,6 +125,19 @@ std::variant<mail::Outgoing, Reply> Worded(Command& command, const Road& road, c
 
 }  // namespace
 
+// "Leite die Mail von Tom an Mira weiter", though nobody has heard it. Nothing where no sender is named.
+Result<std::optional<mail::Item>> Mail::LastFrom(const Command& command) const {
+  if (command.Said("person").empty() || !command.Said("ordinal").empty()) return std::nullopt;
+  const std::variant<Sender, Reply> who = senders_.Who(command, command.Said("person"), Senders::Several::kAll);
+  const auto* const sender = std::get_if<Sender>(&who);
+  if (sender == nullptr || sender->match.empty()) return std::nullopt;
+  const std::string account = command.action.params.Text("account");
+  const mail::Overview last = TRY(mail_.List(command.ctx, account, "latest", sender->match));
+  if (last.personal.empty()) return std::nullopt;
+  const Heard found = {.items = {mail::ItemOf(last.personal.front(), 0)}, .spoken = 1};
+  return found.Find("", sender) ? std::optional(found.items.front()) : std::nullopt;  // Simone is no Simon
+}
+
 // The mail that is answered or passed on. The questions of this command hold on to it, whatever is heard meanwhile.
 std::variant<mail::Message, Reply> Mail::Original(Command& command) const {
   Command about = command;
@@ -132,8 +146,10 @@ std::variant<mail::Message, Reply> Mail::Original(Command& command) const {
   if (known.empty()) {
     const std::shared_ptr<const Heard> heard = HeardOn(command);
     const std::optional<size_t> meant = heard != nullptr ? senders_.Meant(about, *heard) : std::nullopt;
-    if (!meant) return End(command, kRejected, "which mail?", "no_context");
-    known = json::Write(heard->items[*meant]);
+    const Result<std::optional<mail::Item>> item = meant ? std::optional(heard->items[*meant]) : LastFrom(about);
+    if (!item) return Fail(command, item.error());
+    if (!*item) return End(command, kRejected, "which mail?", "no_context");
+    known = json::Write(**item);
   }
   const Result<mail::Item> item = json::Read<mail::Item>(known);
   if (!item) return End(command, kRejected, "which mail?", "no_context");
@@ -167,9 +183,10 @@ Reply Mail::Write(Command command) const {
     const std::string title(text::Trim(command.request().text));
     return road_.Handle(command.ctx, {.capability = "todo.create", .spans = {{"title", title}}}, command.place);
   }
-  // Where nobody hears that it failed or whom it lacks, the words are kept.
+  // Where nobody hears that it failed or whom it lacks, the words are kept; those that a mailbox failed always are.
   const core::Status& status = reply.action.status;
-  const bool is_lost = (status == kError || status == kRejected) && !command.interactive();
+  const bool is_lost = (status == kRejected && !command.interactive()) ||
+                       (status == kError && (!command.interactive() || !intent.spans["text"].empty()));
   if (is_lost) reply.action.status = core::status::kInbox;
   return reply;
 }
@@ -181,6 +198,8 @@ Reply Mail::Dictate(Command command) const {
   const std::string kind = KindOf(intent.capability);
   params.Set("kind", kind);
 
+  // Somebody waits to hear the question.
+  const Context whole = std::exchange(command.ctx, command.ctx.Within(kPatience));
   std::optional<mail::Message> original;
   if (kind != "new") {
     std::variant<mail::Message, Reply> found = Original(command);
@@ -199,6 +218,7 @@ Reply Mail::Dictate(Command command) const {
     if (Reply* ended = std::get_if<Reply>(&found)) return std::move(*ended);
     to.push_back(std::get<mail::Address>(std::move(found)));
   }
+  command.ctx = whole;
 
   const bool is_draft = mail_.config().deliver != "send" || !command.interactive();
   params.Set("deliver", is_draft ? "draft" : "send");

@@ -1,16 +1,19 @@
 #include "pipeline/messaging/messages.h"
 
 #include <algorithm>
+#include <chrono>
 #include <memory>
 #include <string>
 #include <utility>
 
 #include "base/contains.h"
+#include "base/expression.h"
 #include "base/log.h"
 #include "pipeline/messaging/meant.h"
 #include "pipeline/messaging/outgoing.h"
 #include "pipeline/messaging/received.h"
 #include "pipeline/messaging/settings.h"
+#include "pipeline/road/finish.h"
 #include "pipeline/road/unserved.h"
 
 namespace kesp::pipeline {
@@ -56,11 +59,43 @@ std::optional<Reply> Messages::Handle(Command command) const {
   const auto* const operation =
       std::ranges::find(kOperations, capability, [](const auto& row) { return row.capability; });
   Reply reply = operation->handle(road_, chats_, command);
-  if (capability != kRead || !FoundNothing(command, reply) || !OthersServe(kMails)) return reply;
-  command.intent.capability = kMails;  // "Hat der Zahnarzt geschrieben?"
-  Reply mails = road_.Handle(command);
-  const bool has_mailed = mails.action.params.Int("count") > 0;
-  return has_mailed || !IsReachable(command, reply) ? mails : reply;
+  if (capability != kRead || command.Said("person").empty() || !OthersServe(kMails)) return reply;
+  return FoundNothing(command, reply) ? ByMail(command, reply) : WithMails(command, std::move(reply));
+}
+
+// "Hat der Zahnarzt geschrieben?"
+Reply Messages::ByMail(const Command& question, const Reply& messages) const {
+  Command asked = question;
+  asked.intent.capability = kMails;
+  Reply mails = road_.Handle(asked);
+  if (mails.action.params.Int("count") > 0) return mails;
+  if (IsReachable(question, messages)) return messages;
+  if (mails.action.status != core::status::kDone) return mails;
+  Command nobody = road_.Begin(question.ctx, {.capability = kRead}, question.place);
+  const std::string name = mails.action.params.Text("person_name");
+  nobody.action.params = {{"groups", json::Array()},
+                          {"person_name", name.empty() ? question.Said("person") : name},
+                          {"scope", mails.action.params.Text("scope")}};
+  return End(nobody, core::status::kDone);
+}
+
+// Who asks whether somebody has written means mails, too. They are only told of, and stay new.
+Reply Messages::WithMails(const Command& question, Reply messages) const {
+  static const Expression kOnlyChats(R"((?i)nachricht|message|chat|\btext)");
+  constexpr std::chrono::seconds kPatience(2);
+  const bool asks_for_all = messages.action.status == core::status::kDone && !messages.question &&
+                            question.Said("scope") == "new" && question.Said("account").empty() &&
+                            !IsGroup(question.Said("person")) && !kOnlyChats.In(question.request().text);
+  if (!asks_for_all) return messages;
+  core::Request request = question.request();
+  request.mode = core::mode::kOneWay;  // nobody waits for a late answer
+  const core::Intent intent = {.capability = kMails, .spans = {{"person", question.Said("person")}, {"scope", "new"}}};
+  Reply mails = road_.Handle(road_.Begin(question.ctx.With(std::move(request)).Within(kPatience), intent));
+  if (mails.action.status != core::status::kDone || mails.action.params.Int("count") == 0) return messages;
+  mails.action.params.Set("beside", true);
+  const Parts& parts = road_.parts();
+  messages.say = Format("{} {}", Spoken(parts, question.request(), messages), Spoken(parts, question.request(), mails));
+  return messages;
 }
 
 std::optional<Reply> Messages::CarryOut(Command command) const {

@@ -37,6 +37,8 @@ class Messages final : public Domain {
   static bool FoundNothing(const Command& question, const Reply& reply);
   bool IsReachable(const Command& question, const Reply& reply) const;
   std::optional<Reply> ByOthers(const Command& command) const;
+  Reply ByMail(const Command& question, const Reply& messages) const;
+  Reply WithMails(const Command& question, Reply messages) const;
 
   std::optional<Reply> News(Command command) const;
   void NoteStranger(const std::string& endpoint, const std::string& person) const;

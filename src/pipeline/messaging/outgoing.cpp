@@ -7,6 +7,7 @@
 #include <utility>
 #include <variant>
 
+#include "base/http/client.h"
 #include "base/text.h"
 #include "messaging/names.h"
 #include "pipeline/messaging/meant.h"
@@ -334,6 +335,7 @@ Reply Send(messaging::Service& chats, const Endpoint& endpoint, Command message)
                                                                 .message = params.Text("message")});
   // It goes on without the request, so nobody is told that it did not leave.
   if (!sent && !message.ctx.Alive()) return End(message, core::status::kHandedOver, "on its way");
+  if (!sent && sent.error().Is<http::NotConnected>()) return End(message, kError, sent.error().text(), "offline");
   if (!sent) return Fail(message, sent.error());
   if (!sent->thread.empty()) params.Set("thread", sent->thread);
   if (!sent->reply_to.empty()) params.Set("reply_to", sent->reply_to);

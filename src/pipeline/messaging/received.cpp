@@ -49,10 +49,11 @@ std::optional<Reply> Select(const Road& road, messaging::Service& chats, Command
   return std::nullopt;
 }
 
-// Which of them: all new ones, or what one person wrote lately.
+// Which of them: all new ones, the last one, or what one person wrote lately.
 std::string ScopeOf(const Command& command, const messaging::Selection& selection) {
   if (!selection.message.empty()) return "all";
   if (std::string scope = command.Said("scope"); !scope.empty()) return scope;
+  if (!command.Said("ordinal").empty()) return "latest";  // none was heard before
   if (selection.person.empty()) return "new";
   return command.intent.Has("all") ? "all" : "recent";
 }
@@ -79,8 +80,10 @@ Reply ReadMessages(const Road& road, messaging::Service& chats, Command command)
   core::Params& params = command.action.params;
   params.Set("scope", selection.scope);
   if (!selection.way.empty()) params.Set("route_label", chats.config().Label(selection.way));
-  const Result<std::vector<messaging::Group>> groups = chats.Read(command.ctx, selection, road.parts().people.Names());
+  Result<std::vector<messaging::Group>> groups = chats.Read(command.ctx, selection, road.parts().people.Names());
   if (!groups) return Fail(command, groups.error());
+  const bool is_one = selection.scope == "latest" && !command.Said("ordinal").empty();
+  if (is_one && !groups->empty()) groups->resize(1);  // of each chat's last ones the newest
   if (is_unknown && groups->empty()) return *unclear;
   json::Array list;
   for (const messaging::Group& group : *groups) list.push_back(json::ToValue(group));

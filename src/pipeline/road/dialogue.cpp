@@ -9,9 +9,12 @@
 #include "base/contains.h"
 #include "base/text.h"
 #include "capability/capability.h"
+#include "pipeline/road/another_one.h"
+#include "pipeline/road/each_recipient.h"
 #include "pipeline/road/filling.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/outward.h"
+#include "pipeline/road/rewording.h"
 #include "pipeline/words/answer.h"
 #include "pipeline/words/choice.h"
 #include "pipeline/words/guards.h"
@@ -36,6 +39,7 @@ struct Dialogue {
 // In a context: the question that a new request closed.
 struct Closed {
   std::shared_ptr<const core::Question> question;
+  bool is_refused = false;
 };
 
 // Takes the question out of the device's session. No when somebody else was quicker.
@@ -163,6 +167,12 @@ class Listener final {
                         .reason = "only for the owner, not from a public room"}}};
   }
 
+  // "Nein, wo ist Papa?", "Nein, ich gehe schnell rüber"
+  bool Refuses() const {
+    const bool says_no = words::BehindNo(request_.text).size() < request_.text.size();
+    return says_no && (Asks() || question_.slot.empty());
+  }
+
   // Nothing for a new request.
   std::optional<Reply> Hear(core::Card& card) {
     card.path = core::path::kSystem;
@@ -196,7 +206,10 @@ class Listener final {
     return heard_.capability.starts_with("query.") || words::IsClearQuestion(request_.text, *language_.words);
   }
   bool IsRequest() const { return IsCommand() || Asks(); }
-  bool Ends() const { return heard_.capability == "system.stop" || heard_.capability == "system.cancel"; }
+  bool Ends() const {
+    const bool takes_back = heard_.capability == "system.undo" && Waits(question_, parts_.catalog);
+    return takes_back || heard_.capability == "system.stop" || heard_.capability == "system.cancel";
+  }
 
   // Whether the utterance is about the question, as far as its words tell.
   bool MayAnswer() const {
@@ -317,18 +330,50 @@ class Listener final {
   // "Nein, an Ben", "Schreib lieber: …"
   std::optional<Reply> PutRight() const {
     if (std::optional<Reply> reply = PutRightByDomain()) return reply;
+    if (IsDictated(question_.intent)) {
+      if (auto text = Extended(Waiting(), request_.text)) return Saying(*text);
+      if (const std::string also = AlsoTo(request_.text); !also.empty() && Knows(also)) {
+        const std::string others(words::Said(question_.intent, kOthers));
+        return With(kOthers, others.empty() ? also : Format("{} und {}", others, also));
+      }
+    }
     if (!words::Said(question_.intent, "text").empty()) {
       std::string text = SaidAgain("text");
+      const std::string clause(words::Said(heard_, "clause"));
+      if (!text.empty() && !clause.empty()) text = Format("{} {}", clause, text);
       const std::string_view instead = words::BehindNo(request_.text);
       if (text.empty()) text = words::Dictated(instead);
       if (text.empty() && words::LeadingClause(instead, *language_.words)) text = instead;  // "Nein, dass ich komme"
-      if (!text.empty()) return With("text", text);
+      if (!text.empty()) return Saying(text);
     }
-    if (IsRequest()) return std::nullopt;
-    if (words::Said(question_.intent, "person").empty()) return std::nullopt;
-    const std::string name = NameFrom(road_, Waiting(), request_.text);
-    const bool is_meant = name != text::Trim(request_.text);  // "Ben" alone may be anything
-    return name.empty() || !is_meant ? std::nullopt : std::optional(With("person", name));
+    if (IsCommand()) return std::nullopt;
+    if (!Asks() && !words::Said(question_.intent, "person").empty()) {
+      const std::string name = NameFrom(road_, Waiting(), request_.text);
+      const bool is_meant = name != text::Trim(request_.text);  // "Ben" alone may be anything
+      if (!name.empty() && is_meant) return With("person", name);
+    }
+    return IsDictated(question_.intent) ? Reworded() : std::nullopt;
+  }
+
+  bool Knows(std::string_view name) const {
+    const core::PersonPurpose purpose = words::PurposeOf(question_.intent.capability);
+    const core::PersonValue person = road_.Person(Waiting(), name, purpose);
+    return person.certainty == core::certainty::kSure && person.person_class != "self";  // "Ich auch"
+  }
+
+  // A message that was found wrong does not leave as it is. Where it is not clear what it is to say, that is asked for.
+  std::optional<Reply> Reworded() const {
+    const bool is_mail = question_.intent.capability.starts_with("mail.");
+    const std::string subject = is_mail ? SubjectIn(request_.text) : "";
+    if (!subject.empty()) return With("subject", subject);
+    if (std::optional<std::string> text = pipeline::Reworded(Waiting(), request_.text)) return Saying(*text);
+    const bool wants_more = words::IsFragment(request_.text, *language_.words);  // "Und Milch"
+    const bool is_wrong = FindsFault(request_.text, Asks()) || (!Asks() && NamesTime(Waiting(), request_.text));
+    return wants_more || is_wrong ? std::optional(Saying("")) : std::nullopt;
+  }
+
+  Reply Saying(std::string_view text) const {
+    return road_.Handle(Begin(WithText(question_.intent, text, *language_.words)));
   }
 
   std::optional<Reply> PutRightByDomain() const {
@@ -369,6 +414,7 @@ class Listener final {
     const bool is_message = slot == "text" && (asking == "message.send" || asking.starts_with("mail."));
     if (words::TakesDictation(question_)) {
       if (answer_ == Answer::kYes && !is_message) return Unclear();
+      if (const std::string name = is_message ? InsteadOfRecipient() : ""; !name.empty()) return With("person", name);
       if (const std::string_view text = words::Dictated(request_.text); is_message && !text.empty()) {
         return With(slot, std::string(text));
       }
@@ -391,6 +437,14 @@ class Listener final {
       if (is_place && !MayBePlace(road_, Waiting(), slot, filling)) return std::nullopt;  // "Kauf Milch ein"
     }
     return filling.empty() ? std::nullopt : std::optional(With(slot, filling));
+  }
+
+  // "Nein, an Mira" is no message.
+  std::string InsteadOfRecipient() const {
+    constexpr size_t kLongest = 3;  // in words
+    const std::string_view instead = words::BehindNo(request_.text);
+    const bool is_name = instead.size() < request_.text.size() && text::Words(instead).size() <= kLongest;
+    return is_name ? NameFrom(road_, Waiting(), request_.text) : "";
   }
 
   // A room or somebody that the house knows, though it was none of the choices.
@@ -458,8 +512,12 @@ std::optional<Reply> TooLate(const Parts& parts, const core::Request& request, c
   const core::Question* const closed = session.closed.get();
   if (closed == nullptr || !session.history.empty()) return std::nullopt;
   const bool wanted_yes = closed->slot.empty() || closed->choices.size() == 1;
-  const Answer answer = words::ReadAnswer(request.text, *closed, *parts.LanguageOf(request).words);
+  const Language& language = parts.LanguageOf(request);
+  const Answer answer = words::ReadAnswer(request.text, *closed, *language.words);
   if (!wanted_yes || answer != Answer::kYes) return std::nullopt;
+  const auto heard = language.rules->Match(request.text, {.reference = request.recorded_at}).understanding;
+  const bool is_command = heard && !heard->intents.empty() && !heard->intents[0].capability.starts_with("system.");
+  if (is_command) return std::nullopt;  // "Ruf Mama an", once more
   return {{.action = {.capability = "none",
                       .status = core::status::kDiscarded,
                       .reason = "nothing waits: another command came first"}}};
@@ -495,7 +553,7 @@ std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card) 
   ctx = closed.With(Dialogue{Format("{} {}", question->said, ctx.Get<core::Request>()->text)});
   std::optional<Reply> reply = listener.Hear(card);
   if (!reply) ctx = WithoutNo(closed);
-  if (!reply && Waits(*question, road.parts().catalog)) ctx = ctx.With(Closed{question});
+  if (!reply && Waits(*question, road.parts().catalog)) ctx = ctx.With(Closed{question, listener.Refuses()});
   return reply;
 }
 
@@ -503,7 +561,7 @@ void TakeUpQuestion(const Parts& parts, Context& ctx, std::vector<Reply>& replie
   const auto* const closed = ctx.Get<Closed>();
   if (closed == nullptr) return;
   const std::shared_ptr<const core::Question> question = closed->question;
-  bool is_open = std::ranges::all_of(replies, IsNoCommand);
+  bool is_open = !closed->is_refused && std::ranges::all_of(replies, IsNoCommand);
   parts.sessions.Update(core::SessionKey(*ctx.Get<core::Request>()), parts.now(), [&](core::Session& session) {
     is_open = is_open && session.question == nullptr;
     (is_open ? session.question : session.closed) = question;

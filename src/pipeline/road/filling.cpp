@@ -162,13 +162,24 @@ bool MayBePlace(const Road& road, const Command& waiting, const std::string& slo
 }
 
 std::string NameFrom(const Road& road, const Command& waiting, std::string_view utterance) {
+  static const Expression kAtEnd(R"((?:^|\s)(?i:an|to)\s+(?P<name>\p{Lu}[\p{L}.'’-]*(?:\s+\p{Lu}[\p{L}.'’-]*){0,2}))"
+                                 R"((?:\s+(?:bitte|please|instead|stattdessen))?[\s.!]*$)");
   const std::string_view answer = text::Trim(words::BehindNo(utterance));
   std::string name = Filling(waiting, answer, "person");
-  const core::PersonValue person = road.Person(waiting, name, words::PurposeOf(waiting.intent.capability));
-  if (person.certainty == core::certainty::kSure) return name;
+  const auto is_sure = [&](std::string_view said) {
+    return road.Person(waiting, said, words::PurposeOf(waiting.intent.capability)).certainty == core::certainty::kSure;
+  };
+  if (is_sure(name)) return name;
+  const std::optional<Match> to = kAtEnd.Find(answer);  // "Das sollte doch an Anna gehen" does not end so
+  if (to && is_sure((*to)["name"])) return std::string((*to)["name"]);
   // A mailbox knows more people: "Nein, an Tom".
   constexpr size_t kLongestName = 3;  // in words
-  const bool is_addressed = answer != text::Trim(utterance) && answer.size() > name.size() && answer.ends_with(name);
+  constexpr std::string_view kTo[] = {"an", "für", "to", "for"};
+  const bool is_end = answer != text::Trim(utterance) && answer.ends_with(name);
+  const std::vector<std::string_view> before = text::Words(answer.substr(0, is_end ? answer.size() - name.size() : 0));
+  const bool is_addressed = std::ranges::any_of(before, [&](std::string_view word) {
+    return std::ranges::any_of(kTo, [&](std::string_view to) { return text::EqualIgnoringCase(word, to); });
+  });
   const bool is_for_mail = waiting.intent.capability.starts_with("mail.");
   return is_for_mail && is_addressed && text::Words(name).size() <= kLongestName ? name : "";
 }

@@ -8,6 +8,7 @@
 #include "pipeline/road/domain.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/message.h"
+#include "pipeline/road/sent.h"
 #include "pipeline/road/todos.h"
 #include "pipeline/road/unserved.h"
 #include "pipeline/words/slots.h"
@@ -59,6 +60,9 @@ Reply Road::Handle(const Command& command) const {
   const capability::Capability* capability = Known(id);
   if (capability == nullptr) return End(begun, core::status::kRejected, "unknown capability");
 
+  if (id == "system.cancel" || id == "system.undo") {
+    if (std::optional<Reply> late = TooLate(parts_, begun)) return *std::move(late);
+  }
   bool is_served = false;
   for (const std::unique_ptr<Domain>& domain : domains_) {
     if (!Contains(domain->Capabilities(), id)) continue;

@@ -7,7 +7,7 @@
 
 #include "base/contains.h"
 #include "base/guard.h"
-#include "pipeline/road/another_person.h"
+#include "pipeline/road/another_one.h"
 #include "pipeline/road/another_time.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/message.h"
@@ -48,7 +48,7 @@ class Reader final {
     if (is_interactive_) {
       if (auto question = TimeFollowUp(request_.text, session_.history)) return {.understanding = *std::move(question)};
       if (auto corrected = AnotherTime(road_, ctx_)) return {.understanding = *std::move(corrected)};
-      if (auto about = AnotherPerson(road_, ctx_)) return {.understanding = *std::move(about)};
+      if (auto about = AnotherOne(road_, ctx_)) return {.understanding = *std::move(about)};
     }
     if (words::IsCourtesy(request_.text, words())) {
       return Answered("courtesy", words::CourtesyAction(*language_.speech));

@@ -160,10 +160,10 @@ std::string_view BehindNo(std::string_view utterance) {
 std::string_view Dictated(std::string_view utterance) {
   static const Expression forms[] = {
       Expression(
-          R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber))?)"
+          R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber|besser))?)"
           R"((?:\s*[,:]\s*|\s+)((?:dass|ob|that)\s.*)$)"),
       Expression(
-          R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber))?)"
+          R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber|besser))?)"
           R"(\s*[,:]\s*(\S.*)$)"),
       Expression(R"((?is)^\s*(?:tell|text|write)\s+(?:her|him|them)\s+(?:that\s+)?(\S.*)$)")};
   for (const Expression& form : forms) {

@@ -34,14 +34,15 @@ inline constexpr std::string_view kNo[] = {
     "ich glaube nicht", "ich denke nicht", "brauch ich nicht", "brauche ich nicht", "keine lust", "nichts da",
     "das war's", "das wars", "das war alles", "das ist alles",
     "niemand", "niemanden", "kommt nicht in frage", "quatsch", "blödsinn", "ohne mich", "um gottes willen",
-    "um himmels willen",
+    "um himmels willen", "leg auf", "auflegen", "falsche person", "falsche nummer",
 
     "no", "nope", "nah", "not", "not at all", "uh-uh", "don't", "dont", "don't bother", "i don't think so",
     "i'd rather not", "never", "never mind", "nevermind", "forget it", "wrong", "enough", "that's all", "nothing",
     "none", "none of them", "neither", "neither of them", "neither one", "cancel", "stop", "no way", "no need",
     "i don't know", "don't know", "not sure", "no idea", "leave it", "leave it be", "i don't want to",
     "changed my mind", "i changed my mind", "i've changed my mind", "isn't", "incorrect", "hell no", "i'm not sure",
-    "i'm good", "nobody", "no one", "that was all", "that is all"};
+    "i'm good", "nobody", "no one", "that was all", "that is all", "hang up",
+    "wrong person", "wrong number"};
 
 // A no to what would take something away. Elsewhere they may be dictated.
 inline constexpr std::string_view kKeep[] = {
@@ -99,9 +100,9 @@ inline constexpr std::string_view kParticles[] = {"ab", "an", "auf", "aus", "ein
 // While a list is read out.
 inline constexpr std::string_view kGoOn[] = {
     "weiter", "mehr", "weiterlesen", "lies weiter", "lies mal weiter", "lies bitte weiter", "und weiter",
-    "die nächsten", "den rest", "der rest", "und der rest", "alle", "alles", "bitte",
+    "beides", "überspringen", "die nächsten", "den rest", "der rest", "und der rest", "alle", "alles", "bitte",
     "go on", "more", "keep going", "keep reading", "read on", "continue", "next", "the rest", "and the rest", "all",
-    "all of them", "please"};
+    "all of them", "both", "skip", "please"};
 inline constexpr std::string_view kNextOne[] = {"die nächste", "nächste", "und die nächste",
                                                 "the next one", "next one", "and the next one"};
 
@@ -113,7 +114,8 @@ inline constexpr std::string_view kBesideLength[] = {
     "für", "auf", "for", "circa", "etwa", "about", "around", "ungefähr"};  // "Für etwa 10 Minuten"
 inline constexpr std::string_view kBeforeName[] = {
     "an", "der", "die", "den", "dem", "das", "ist", "für", "mit", "ich", "meine", "es", "to", "with", "for", "it's",
-    "i", "mean", "schreib", "schick", "doch", "lieber", "rather", "send", "it", "make", "that"};
+    "i", "mean", "meant", "meinte", "schreib", "schick", "doch", "lieber", "rather", "send", "it", "make", "that", "actually", "besser",
+    "eigentlich"};
 inline constexpr std::string_view kBeforeArea[] = {"der", "die", "das", "den", "the", "one"};
 inline constexpr std::string_view kNames[] = {"jo", "gut"};  // though they may be fillers
 

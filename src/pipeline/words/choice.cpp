@@ -37,7 +37,9 @@ constexpr std::string_view kAll[] = {"alle", "beide", "beiden", "saemtliche", "a
 constexpr std::string_view kOrdinals[][5] = {
     {"erste", "ersten", "erster", "erstes", "first"},         {"zweite", "zweiten", "zweiter", "zweites", "second"},
     {"dritte", "dritten", "dritter", "drittes", "third"},     {"vierte", "vierten", "vierter", "viertes", "fourth"},
-    {"fuenfte", "fuenften", "fuenfter", "fuenftes", "fifth"},
+    {"fuenfte", "fuenften", "fuenfter", "fuenftes", "fifth"}, {"sechste", "sechsten", "sechster", "sechstes", "sixth"},
+    {"siebte", "siebten", "siebter", "siebtes", "seventh"},   {"achte", "achten", "achter", "achtes", "eighth"},
+    {"neunte", "neunten", "neunter", "neuntes", "ninth"},     {"zehnte", "zehnten", "zehnter", "zehntes", "tenth"},
 };
 constexpr std::string_view kLast[] = {"letzte", "letzten", "letzter", "letztes", "last"};
 constexpr std::string_view kLastButOne[] = {"vorletzte", "vorletzten", "vorletzter", "vorletztes"};

@@ -14,7 +14,7 @@ namespace {
 std::optional<ReportedClause> ClauseOf(const core::Intent& message, std::string_view text, const Lexicon& lexicon) {
   const std::string word(Said(message, "clause"));
   if (word.empty()) return LeadingClause(text, lexicon);
-  if (!lexicon["verify:reported"].Is(word)) return std::nullopt;
+  if (!lexicon["verify:reported"].Is(word) && !lexicon["verify:asked"].Is(word)) return std::nullopt;
   const std::string content(Said(message, "reported"));
   return ReportedClause{word, content.empty() ? std::string(text) : content};
 }
