@@ -144,7 +144,8 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, const
   beside.home = app.home;
   beside.networks = app.networks;
   wire::TestInstance test(std::move(beside), devices);
-  TRY(Wrap("test mode", test.Reset()));
+  // Alarms ring on a full disk, too.
+  if (const Result<> begun = test.Reset(); !begun) log::Error("test mode not available", {{"err", begun.error()}});
   http::Router router;
   router.Mount("/test", [&test](const Context& ctx, http::Incoming& request, http::Reply& reply) {
     test.Serve(ctx, request, reply);
@@ -159,7 +160,7 @@ Result<> ServeDevices(wire::Application& app, const api::Devices& devices, const
   TRY(ListenTls(server, settings, app.options.data_dir));
   const uint16_t port = TRY(Listen(server, settings.address));
   wire::Start(app);  // not before devices can hear what rings: it counts as told
-  if (app.home != nullptr) log::Info("home assistant connected", {{"loaded", app.home->cache.Get() != nullptr}});
+  if (app.home != nullptr) log::Info("home assistant", {{"answers", app.home->cache.Get() != nullptr}});
   if (app.stores.journal->Delivers("reminder.create")) {
     log::Info("reminders scheduled", {{"ntfy", app.phone != nullptr}, {"late_channel", app.options.remind_late}});
   }

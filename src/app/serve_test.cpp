@@ -29,7 +29,7 @@ TEST(Serve, OffersTheExamplesToThisMachineAlone) {
   ASSERT_TRUE(local.Start()) << local.Log();
   EXPECT_THAT(local.Address("https (self-signed) listening"), testing::StartsWith("127.0.0.1:"));
   EXPECT_THAT(local.Log(), HasSubstr("nothing is kept"));
-  EXPECT_THAT(local.Log(), HasSubstr("\"home assistant connected\" loaded=false"));
+  EXPECT_THAT(local.Log(), HasSubstr("\"home assistant\" answers=false"));
 
   ServerForTests second({"-insecure-example-tokens", "-addr", local.Address()});
   EXPECT_FALSE(second.Start());
@@ -59,6 +59,14 @@ TEST(Serve, KeepsWhatItHasAnsweredWhenItIsKilled) {
   server.End(SIGKILL);
   ASSERT_TRUE(server.Start()) << server.Log();
   EXPECT_THAT(server.Call(kBrowser, Say("Was steht auf meiner To-do-Liste?")).body, HasSubstr("„Milch kaufen“"));
+}
+
+TEST(Serve, DoesWithoutItsTestModeOnAFullDisk) {
+  const TempFolder data;
+  ASSERT_TRUE(file::Replace(data.Path("test"), "")) << "there is no room for a folder here";
+  ServerForTests server(kLocal, {"KESP_DATA_DIR=" + data.path()});
+  ASSERT_TRUE(server.Start()) << server.Log();
+  EXPECT_EQ(server.Call(kBrowser, Say("Wie spät ist es?")).status, 200);
 }
 
 TEST(Serve, AnswersTheRequestsUnderWayBeforeItStops) {

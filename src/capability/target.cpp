@@ -1,6 +1,9 @@
 #include "capability/target.h"
 
+#include <cerrno>
+
 #include "base/contains.h"
+#include "base/file.h"
 #include "base/json_fields.h"
 #include "base/text.h"
 
@@ -17,8 +20,10 @@ std::string FailureKind(const Error& error) {
     const Failure* failure = part.As<Failure>();
     if (kind.empty() && failure != nullptr) kind = failure->kind;
   });
-  if (kind.empty() && error.Is<DeadlinePassed>()) return "timeout";
-  return kind;
+  if (!kind.empty()) return kind;
+  const file::Failure* const disk = error.As<file::Failure>();
+  if (disk != nullptr && disk->code == ENOSPC) return "disk_full";
+  return error.Is<DeadlinePassed>() ? "timeout" : "";
 }
 
 bool IsFinal(const Error& error) {

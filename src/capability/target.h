@@ -122,7 +122,7 @@ struct Failure : Error::Detail {
 // "mail: not_found (HTTP 404): no such thread", with the payload above.
 Error Failed(std::string_view service, std::string_view kind, std::string_view message, bool final, int status);
 
-// The first kind that the error names, "timeout" when it names none and a deadline passed, else empty.
+// The first kind that the error names; without one "disk_full", "timeout" when a deadline passed, else empty.
 std::string FailureKind(const Error& error);
 
 // Whether some part of the error says that trying again cannot help.

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cerrno>
+
+#include "base/file.h"
 #include "base/text.h"
 #include "capability/mock.h"
 #include "capability/stored.h"
@@ -31,6 +34,7 @@ TEST(Failure, IsFoundAnywhereInTheError) {
       {Error("broken"), "", false},
       {Error("given up", Cancelled()), "", false},
       {Wrap("calendar", timeout), "timeout", false},
+      {Wrap("journal", Error("No space left on device", file::Failure(ENOSPC))), "disk_full", false},
       {Wrap("calendar", Error("401", Refused())), "auth", true},
       {Error::Because("two legs failed", {timeout, busy}), "unavailable", false},
       {Error::Because("two legs failed", {busy, nothing_matches}), "unavailable", true},

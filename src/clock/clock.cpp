@@ -146,7 +146,10 @@ Result<> Clock::Save(const std::string& id) {
   const Item item = items_.at(id);
   lock.unlock();
   Result<> saved = file_->Append(item);
-  if (!saved) log::Error("clock: save", {{"id", id}, {"err", saved.error()}});
+  if (!saved) {
+    log::Error("clock: save", {{"id", id}, {"err", saved.error()}});
+    changes_ = kMostChanges;  // the next one that can be saved brings all with it
+  }
   return saved;
 }
 

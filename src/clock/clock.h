@@ -43,7 +43,7 @@ class Clock final {
   void AddRinger(Ringer ringer) { ringers_.push_back(std::move(ringer)); }
 
   // Starts a timer of `duration`, or an alarm at `at`, and gives it an id. An item of the same key that is there
-  // already is given back as it is. After an error it is kept in memory only, and rings.
+  // already is given back as it is. After an error it rings all the same, and is saved with the next one that can be.
   Result<Item> Add(Item item);
 
   // What runs, is paused or rings: what rings first, then by the time left.

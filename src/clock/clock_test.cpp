@@ -308,7 +308,8 @@ TEST(Clock, RingsWhileTheDiskHangs) {
 
 TEST(Clock, StopsOnAFullDisk) {
   const TempFolder folder;
-  const std::unique_ptr<Clock> clock = Clock::Open({.folder = file::FolderLock::Take(folder.path()).value()}).value();
+  const file::FolderLock lock = file::FolderLock::Take(folder.path()).value();
+  std::unique_ptr<Clock> clock = Clock::Open({.folder = lock}).value();
   const Item item = clock->Add({.kind = kind::kTimer, .duration = 1ms}).value();
   while (clock->Active().front().state != state::kRinging) clock->Tick();
 
@@ -316,6 +317,12 @@ TEST(Clock, StopsOnAFullDisk) {
   ASSERT_EQ(system(Format("rm {0}/clock.jsonl && mkdir {0}/clock.jsonl", folder.path()).c_str()), 0);
   EXPECT_FALSE(clock->Apply(item.id, Stop())) << "the write fails";
   EXPECT_THAT(clock->Active(), testing::IsEmpty()) << "and yet it is silent";
+
+  EXPECT_FALSE(clock->Add({.kind = kind::kTimer, .duration = 1h}));
+  ASSERT_EQ(system(Format("rmdir {}/clock.jsonl", folder.path()).c_str()), 0);
+  ASSERT_TRUE(clock->Add({.kind = kind::kTimer, .duration = 2h}));
+  clock = Clock::Open({.folder = lock}).value();
+  EXPECT_THAT(clock->Active(), testing::SizeIs(2)) << "what could not be saved follows";
 }
 
 }  // namespace

@@ -10,8 +10,9 @@ namespace {
 
 using std::chrono::milliseconds;
 
-// A read tells how things went; nobody shall wait long for that.
-constexpr Duration kReadLimit = std::chrono::seconds(2);
+// Who asks for light stands in the dark. A home system that is silent costs them two reads and a call.
+constexpr Duration kReadLimit = milliseconds(1500);
+constexpr Duration kCallLimit = std::chrono::seconds(2);
 
 // Between the looks at what has not followed yet; the last one repeats.
 constexpr milliseconds kPauses[] = {milliseconds(100), milliseconds(150), milliseconds(250), milliseconds(350),
@@ -86,6 +87,15 @@ class Order final {
     }
   }
 
+  // Whether the home system tells any state now.
+  bool Look(const Context& ctx, Device& device) {
+    const std::vector<Result<Entity>> states = device.States(ctx.Within(kReadLimit), called_);
+    for (const Result<Entity>& state : states) {
+      if (state) See(*state);
+    }
+    return std::ranges::any_of(states, &Result<Entity>::has_value);
+  }
+
   // Looks again and again at what has not followed yet.
   void Watch(const Context& ctx, Device& device) {
     Stopwatch watch(checking_.time_is_real);
@@ -152,8 +162,12 @@ Result<capability::DeviceOutcome> Act(const Context& ctx, Device& device, const 
 
   const std::vector<Call> calls = TRY(Plan(action, order.called()));
   for (const Call& call : calls) {
-    const std::vector<Entity> changed = TRY(device.Send(ctx, call));
-    for (const Entity& entity : changed) order.See(entity);
+    const Result<std::vector<Entity>> changed = device.Send(ctx.Within(kCallLimit), call);
+    if (changed) {
+      for (const Entity& entity : *changed) order.See(entity);
+    } else if (!changed.error().Is<DeadlinePassed>() || !order.Look(ctx, device)) {
+      return changed.error();
+    }
   }
   order.Watch(ctx, device);
   return std::move(order).Outcome();

@@ -18,12 +18,13 @@ struct Checking {
 struct Offline : Error::Detail {};
 
 // Reads the states of the action's "entities", calls those that can be reached (home/plan.h), and reads on until all
-// are as they should be or the time for that is over. Their states before are waited for no longer than 2 s: without
-// them the order goes out all the same.
+// are as they should be or the time for that is over. Their states before are waited for no longer than 1.5 s:
+// without them the order goes out all the same.
 //
-// When a call fails, so does the order, though earlier calls have had their effect. Where the action names no device in
-// particular ("generic"), what cannot be reached counts as not meant and is in no list of the outcome, as long as the
-// order reached others.
+// When a call fails, so does the order, though earlier calls have had their effect. One without an answer for 2 s has
+// failed only when the home system tells no states either: else it takes its time, and the states count. Where the
+// action names no device in particular ("generic"), what cannot be reached counts as not meant and is in no list of the
+// outcome, as long as the order reached others.
 Result<capability::DeviceOutcome> Act(const Context& ctx, Device& device, const core::Action& action,
                                       const Checking& checking);
 

@@ -25,8 +25,12 @@ Result<> Cache::Refresh(const Context& ctx) {
   const KeyedMutex::Hold turn = TRY(loading_.Lock(ctx, ""));
   Result<Snapshot> home = device_.Load(ctx);
   if (!home) {
-    if (!home.error().Is<Cancelled>()) log::Warn("homeassistant refresh", {{"err", home.error()}});
+    const bool is_news = !home.error().Is<Cancelled>() && failures_++ == 0;
+    if (is_news) log::Warn("homeassistant refresh", {{"err", home.error()}});
     return home.error();
+  }
+  if (const int failures = std::exchange(failures_, 0)) {
+    log::Info("homeassistant answers again", {{"failures", failures}});
   }
   auto index = std::make_shared<const Index>(settings_, vocabulary_, *std::move(home));
   const std::unique_lock lock(mutex_);

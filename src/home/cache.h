@@ -36,6 +36,7 @@ class Cache final {
   const Tasks::Pause pause_;
 
   KeyedMutex loading_;  // by one at a time, so that an older home never replaces a newer one
+  int failures_ = 0;    // in a row; whoever loads holds it
 
   mutable std::mutex mutex_;  // guards `index_`
   std::shared_ptr<const Index> index_;

@@ -46,12 +46,13 @@ TEST(Cache, KeepsTheLastGoodHome) {
 
   house.away = true;
   EXPECT_FALSE(cache.Refresh({}));
+  EXPECT_FALSE(cache.Refresh({}));
   EXPECT_EQ(cache.Get(), nullptr);
-  EXPECT_THAT(log.Take(),
-              ElementsAre(log::Record{log::Level::kWarn, "homeassistant refresh", {{"err", "nobody there"}}}));
-
   house.away = false;
   ASSERT_TRUE(cache.Refresh({}));
+  EXPECT_THAT(log.Take(),
+              ElementsAre(log::Record{log::Level::kWarn, "homeassistant refresh", {{"err", "nobody there"}}},
+                          log::Record{log::Level::kInfo, "homeassistant answers again", {{"failures", 2}}}));
   const std::shared_ptr<const Index> first = cache.Get();
   EXPECT_THAT(first->rooms(), SizeIs(2)) << "with that of the settings";
 

@@ -5,6 +5,11 @@
 #include "home/plan.h"
 
 namespace kesp::home {
+namespace {
+
+constexpr std::chrono::seconds kPatience(4);  // of whoever asks about the home
+
+}  // namespace
 
 Result<std::string> Target::Execute(const Context& ctx, std::string_view key, const core::Action& action) {
   TRY(ExecuteDevice(ctx, key, action));
@@ -18,7 +23,7 @@ Result<capability::DeviceOutcome> Target::ExecuteDevice(const Context& ctx, std:
 
 Result<json::Object> Target::Read(const Context& ctx, const core::Action& action) {
   std::vector<Entity> entities;
-  for (Result<Entity>& state : device_.States(ctx, action.params.Texts("entities"))) {
+  for (Result<Entity>& state : device_.States(ctx.Within(kPatience), action.params.Texts("entities"))) {
     Entity entity = TRY(std::move(state));
     entities.push_back(std::move(entity));
   }

@@ -25,7 +25,9 @@ class House final : public Device {
   Result<std::vector<Entity>> Send(const Context& ctx, const Call& call) override {
     sent.push_back(call.domain);
     if (call.domain == refuses) return Error("refused");
-    return home_.Send(ctx, call);
+    Result<std::vector<Entity>> done = home_.Send(ctx, call);
+    if (call.domain == mute) return Error("no answer", DeadlinePassed());
+    return done;
   }
 
   std::vector<Result<Entity>> States(const Context& ctx, std::span<const std::string> ids) override {
@@ -41,6 +43,7 @@ class House final : public Device {
 
   std::vector<std::string> sent;  // domains
   std::string refuses;            // a domain
+  std::string mute;               // a domain in which all is done, but not answered
   int failing_reads = 0;
   Duration read_limit = Duration::max();  // the shortest that a read had
 
@@ -153,6 +156,16 @@ TEST(Act, FailsWithTheFirstCallThatFails) {
   house.refuses = "light";
   EXPECT_EQ(Came(house, Order("device.on", "switch.off light.off climate.bath"), house.settings()), "refused");
   EXPECT_THAT(house.sent, ElementsAre("homeassistant", "light"));
+}
+
+TEST(Act, LooksForWhatCameOfACallWithoutAnswer) {
+  House house(kHouse);
+  house.mute = "light";
+  EXPECT_EQ(Came(house, Order("device.on", "light.off switch.off light.dead light.blind"), house.settings()),
+            R"({"changed":["light.off","switch.off"],"no_effect":["light.dead"],"unverified":["light.blind"],)"
+            R"("waited_ms":1500})");
+  house.failing_reads = 2;
+  EXPECT_EQ(Came(house, Order("device.off", "light.off"), house.settings()), "no answer");
 }
 
 class TargetTest : public testing::Test {

@@ -25,6 +25,7 @@ void Health::Succeeded(std::string_view role) {
   health.status = "ok";
   health.last_ok = now;
   const int64_t failures = std::exchange(health.failures, 0);
+  std::erase_if(told_, [&](const auto& told) { return told.first == role; });
   lock.unlock();
   if (failures > 0) log::Info("provider answers again", {{"role", role}, {"failures", failures}});
 }
@@ -36,7 +37,7 @@ void Health::Failed(std::string_view role, const Error& error) {
   std::unique_lock lock(mutex_);
   RoleHealth& health = roles_[std::string(role)];
   const std::string kind = KindOf(error);
-  const bool is_news = health.failures == 0 || health.kind != kind;
+  const bool is_news = told_.emplace(role, kind).second;
   health.status = "failing";
   health.last_failure = now;
   health.kind = kind;

@@ -4,8 +4,10 @@
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/error.h"
 #include "base/json.h"
@@ -24,8 +26,8 @@ struct RoleHealth {
 };
 const json::Table& JsonTable(const RoleHealth*);
 
-// The log hears of the first failure in a row, of each that is of another kind, and of their end. All operations may
-// run at once from any thread.
+// The log hears of the first failure of each kind in a row, and of their end. All operations may run at once from any
+// thread.
 class Health final {
  public:
   explicit Health(Now now = SystemNow) : now_(std::move(now)) {}
@@ -41,6 +43,7 @@ class Health final {
   const Now now_;
   mutable std::mutex mutex_;  // guards what stands below
   std::map<std::string, RoleHealth> roles_;
+  std::set<std::pair<std::string, std::string>> told_;  // the kinds of which the log has heard, each with its role
 };
 
 }  // namespace kesp::models

@@ -20,13 +20,15 @@ TEST(ModelHealth, RemembersTheLastFailure) {
   health.Failed("llm", Error("late", DeadlinePassed()));
   health.Failed("llm", Error("late again", DeadlinePassed()));
   health.Failed("llm", Refusal("translator", 401, R"({"error":{"message":"Who are you?"}})", ""));
-  EXPECT_EQ(shown(), R"({"status":"failing","last_ok":"2027-01-15T08:00:00Z","last_failure":"2027-01-15T08:00:03Z",)"
-                     R"("kind":"auth","http":401,"failures":3,"message":"Who are you?"})");
+  health.Failed("llm", Error("late again", DeadlinePassed()));
+  health.Failed("llm", Refusal("translator", 401, R"({"error":{"message":"Who are you?"}})", ""));
+  EXPECT_EQ(shown(), R"({"status":"failing","last_ok":"2027-01-15T08:00:00Z","last_failure":"2027-01-15T08:00:05Z",)"
+                     R"("kind":"auth","http":401,"failures":5,"message":"Who are you?"})");
   health.Succeeded("llm");
-  EXPECT_EQ(shown(), R"({"status":"ok","last_ok":"2027-01-15T08:00:04Z","last_failure":"2027-01-15T08:00:03Z",)"
+  EXPECT_EQ(shown(), R"({"status":"ok","last_ok":"2027-01-15T08:00:06Z","last_failure":"2027-01-15T08:00:05Z",)"
                      R"("kind":"auth","http":401,"failures":0,"message":"Who are you?"})");
   health.Failed("llm", Error("lost"));
-  EXPECT_EQ(shown(), R"({"status":"failing","last_ok":"2027-01-15T08:00:04Z","last_failure":"2027-01-15T08:00:05Z",)"
+  EXPECT_EQ(shown(), R"({"status":"failing","last_ok":"2027-01-15T08:00:06Z","last_failure":"2027-01-15T08:00:07Z",)"
                      R"("kind":"other","failures":1})");
 
   health.Failed("mail", AllFailed({Error("server"), Error("our own end", Cancelled())}));
@@ -39,7 +41,7 @@ TEST(ModelHealth, RemembersTheLastFailure) {
       "provider failure",
       {{"role", "llm"}, {"kind", "auth"}, {"http", 401}, {"in_a_row", 3}, {"message", "Who are you?"}}};
   EXPECT_EQ(records[1], second_failure);
-  const log::Record end = {log::Level::kInfo, "provider answers again", {{"role", "llm"}, {"failures", 3}}};
+  const log::Record end = {log::Level::kInfo, "provider answers again", {{"role", "llm"}, {"failures", 5}}};
   EXPECT_EQ(records[2], end);
 }
 

@@ -106,6 +106,9 @@ Result<std::unique_ptr<Cards>> Cards::Open(const file::FolderLock& folder, int64
   return cards;
 }
 
+// There may be room again since the last card.
+Cards::~Cards() { WriteMissing(); }
+
 Result<> Cards::Load() {
   const Lines& file = file_->Settled();
   const std::vector<Kind> kinds = TRY(Survey(file, nullptr));
@@ -180,10 +183,37 @@ void Cards::Store(const CardPtr& card, std::string_view line, std::unique_lock<s
   if (!file_) return;
   const LineQueue::Place place = file_->Add(line);
   saving.unlock();
-  if (const Result<> written = file_->Write(place); !written) {
-    log::Error("store: appending a card failed; it is kept in memory only",
-               {{"request", card->request_id}, {"err", written.error()}});
+  const Result<> written = file_->Write(place);
+  if (written) return WriteMissing();
+  std::unique_lock lock(mutex_);
+  const bool is_first = missing_.empty();
+  missing_.insert(card->request_id);
+  lock.unlock();
+  if (!is_first) return;
+  log::Error("store: cards cannot be written; they are kept in memory until there is room", {{"err", written.error()}});
+}
+
+// As they are now, and all at once: they fit, or none is written.
+void Cards::WriteMissing() {
+  std::unique_lock lock(mutex_);
+  if (missing_.empty()) return;
+  lock.unlock();
+  std::unique_lock saving(saving_);
+  lock.lock();
+  std::set<std::string> missing = std::exchange(missing_, {});
+  lock.unlock();
+  std::vector<std::string> lines;
+  for (const std::string& id : missing) {
+    if (const CardPtr card = Card(id)) lines.push_back(json::Write(*card));
   }
+  const LineQueue::Place place = file_->Add(text::Join(lines, "\n"));
+  saving.unlock();
+  if (file_->Write(place)) {
+    log::Info("store: the cards that could not be written are on the disk now", {{"cards", lines.size()}});
+    return;
+  }
+  lock.lock();
+  missing_.merge(missing);
 }
 
 std::vector<Cards::CardPtr> Cards::RecentCards(int64_t count) const {

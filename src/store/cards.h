@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,6 +43,7 @@ class Cards final {
 
   // Keeps the newest `max_cards` requests and their cards in memory: 0 stands for 2000, a negative number for all.
   explicit Cards(int64_t max_cards);
+  ~Cards();
 
   // The same with every card also in the folder's file "cards.jsonl".
   static Result<std::unique_ptr<Cards>> Open(const file::FolderLock& folder, int64_t max_cards);
@@ -54,7 +56,7 @@ class Cards final {
   CardPtr Card(std::string_view request_id) const;
 
   // Stores a card in place of an earlier one of the same request. One that cannot be written is kept in memory, and
-  // logged.
+  // logged; it follows as soon as the disk takes another one.
   void SaveCard(core::Card card);
 
   // Reads, changes and saves a card in one step. Nothing is saved when there is no card or when `change` says no.
@@ -88,6 +90,7 @@ class Cards final {
 
   Result<> Load();
   void Store(const CardPtr& card, std::string_view line, std::unique_lock<std::mutex> saving);
+  void WriteMissing();
   Known& Track(const std::string& request_id);  // `mutex_` is held
   void Forget(const std::string& request_id);   // `mutex_` is held
   size_t Drop(const std::function<bool(const core::Card&)>& rule);
@@ -104,6 +107,7 @@ class Cards final {
   std::deque<std::string> order_;                    // the ids in `known_`, oldest first
   std::map<std::string, Seen> latest_;               // the latest request of each content
   std::deque<LogPtr> log_;                           // by time, oldest first
+  std::set<std::string> missing_;                    // the ids of cards that could not be written
 };
 
 }  // namespace kesp::store

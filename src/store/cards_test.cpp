@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "base/log.h"
@@ -232,16 +233,27 @@ TEST_F(CardFileTest, AFailedPruneChangesNothing) {
   EXPECT_EQ(Lines().size(), 1);
 }
 
-TEST_F(CardFileTest, ACardThatCannotBeWrittenIsStillServed) {
-  const auto cards = Open();
+TEST_F(CardFileTest, ACardThatCannotBeWrittenIsServedAndFollowsLater) {
+  auto cards = Open();
   ASSERT_TRUE(file::MakeFolder(path_));
   log::Capture capture;
   cards->SaveCard(MakeCard("a"));
   EXPECT_NE(cards->Card("a"), nullptr);
-  EXPECT_THAT(capture.Take(),
-              ElementsAre(log::Record{log::Level::kError,
-                                      "store: appending a card failed; it is kept in memory only",
-                                      {{"request", "a"}, {"err", "open " + path_ + ": Is a directory"}}}));
+  cards->SaveCard(MakeCard("b", 1000, "first"));
+  std::filesystem::remove(path_);
+  cards->SaveCard(MakeCard("b", 1000, "second"));
+  EXPECT_EQ(Lines().size(), 3);  // "b" had been missing, too
+  const std::vector<log::Record> records = capture.Take();
+  ASSERT_EQ(records.size(), 2U) << "the beginning and the end";
+  EXPECT_EQ(records[0].fields.at(0).value, "open " + path_ + ": Is a directory");
+  EXPECT_EQ(records[1].level, log::Level::kInfo);
+  std::filesystem::remove(path_);
+  ASSERT_TRUE(file::MakeFolder(path_));
+  cards->SaveCard(MakeCard("c"));
+  std::filesystem::remove(path_);
+  cards.reset();
+  cards = Open();
+  EXPECT_THAT(Ids(cards->RecentCards(-1)), ElementsAre("c"));
 }
 
 // The disk is a pipe here, which takes the card only once somebody reads.
@@ -257,6 +269,7 @@ TEST_F(CardFileTest, NobodyElseWaitsForTheDisk) {
   });
   EXPECT_TRUE(answers.Pop(Context().Within(seconds(10))));
   EXPECT_TRUE(file::Read(path_));
+  std::filesystem::remove(path_);  // the card follows at the end
 }
 
 // Saves of one card must reach memory and file in one order, or an older state is back after a restart.

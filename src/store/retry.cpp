@@ -110,7 +110,7 @@ std::vector<RetryJob> RetryQueue::TakeDue() {
     const std::unique_lock lock(mutex_);
     const Time now = now_();
     for (const auto& [id, job] : jobs_) {
-      const bool clock_was_ahead = job.next > now + kLongestWait;
+      const bool clock_was_ahead = job.first > now || job.next > now + kLongestWait;
       if ((job.next <= now || clock_was_ahead) && taken_.insert(id).second) due.push_back(job);
     }
   }

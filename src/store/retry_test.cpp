@@ -128,13 +128,15 @@ TEST_F(RetryQueueTest, AClockThatWasAheadHoldsNothingUp) {
   const Time right = now_;
   now_ = right + 30 * 24h;
   ASSERT_TRUE(Open()->Add(Job("a")));
+  now_ = right + 30min;
+  ASSERT_TRUE(Open()->Add(Job("b")));
   now_ = right;
   const auto queue = Open();
-  EXPECT_EQ(queue->Tick(Context()), 1u);
-  EXPECT_EQ(queue->Tick(Context()), 0u) << "waits as usual from now on";
+  EXPECT_EQ(queue->Tick(Context()), 2u);
+  EXPECT_EQ(queue->Tick(Context()), 0u) << "both wait as usual from now on";
   now_ = right + 24h;
   queue->GiveUp([](const Context&, const RetryJob&) -> Result<> { return {}; });
-  EXPECT_EQ(queue->Tick(Context()), 1u);
+  EXPECT_EQ(queue->Tick(Context()), 2u);
   EXPECT_EQ(Ids(queue->Pending()), "") << "given up after a day";
 }
 

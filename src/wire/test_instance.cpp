@@ -107,9 +107,10 @@ void TestInstance::Watch(const Context& ctx) {
   while (Sleep(ctx, kRound)) {
     {
       const std::lock_guard lock(mutex_);
-      if (!changed_ || Monotonic::now() - last_change_ < kKept) continue;
+      const bool is_missing = instance_ == nullptr;
+      if (!is_missing && (!changed_ || Monotonic::now() - last_change_ < kKept)) continue;
+      if (!is_missing) log::Info("test mode idle: wiping test data", {{"idle", kKept}});
     }
-    log::Info("test mode idle: wiping test data", {{"idle", kKept}});
     if (const Result<> reset = Reset(); !reset) log::Error("test mode reset", {{"err", reset.error()}});
   }
 }

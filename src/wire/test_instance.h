@@ -24,7 +24,7 @@ class TestInstance final {
   TestInstance& operator=(const TestInstance&) = delete;
 
   // Begins anew with an application that knows nothing. The old one goes, with its folder, once it has answered the
-  // requests under way; after an error it stays.
+  // requests under way; after an error it stays. Where there is none yet, it is tried again every minute.
   Result<> Reset();
 
   // Answers one request. What was changed is forgotten after half an hour without further changes.

@@ -187,7 +187,7 @@ TEST_F(ClientTest, FollowsOrdersAgainOnceTheServerIsBack) {
   EXPECT_TRUE(order(client, "device.off"));
   EXPECT_EQ(server_.StateOf("switch.pump"), "off");
 
-  for (int i = 0; i < 3; ++i) server_.service().Fail("", http::kSilence);  // two states and a call
+  for (int i = 0; i < 5; ++i) server_.service().Fail("", http::kSilence);  // two states, a call, and both states again
   Client hasty = Connect(milliseconds(100));
   EXPECT_FALSE(order(hasty, "device.on"));
 }

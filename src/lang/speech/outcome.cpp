@@ -242,6 +242,9 @@ class Outcome final : Grammar {
     if (Is("list.remove") && params_.Text("failure") == "not_found") {
       return Say("„{}“ steht auf keiner Liste.", "\"{}\" isn't on a list.", ShortTitle(params_.Text("title")));
     }
+    if (params_.Text("failure") == "disk_full") {
+      return Say("Das hat nicht geklappt, mein Speicher ist voll.", "That didn't work, my disk is full.");
+    }
     return action_.retry ? Say("Das hat nicht geklappt. Ich hab's gespeichert und versuche es nochmal.",
                                "That didn't work. I saved it and will try again.")
                          : Say("Das hat nicht geklappt.", "That didn't work.");

@@ -129,6 +129,8 @@ TEST(Outcome, WhatIsNotDone) {
        "Für Mama ist keine SMS hinterlegt.", "Mama has no SMS on file."},
       {Of("todo.create", kRejected), "Das mache ich so nicht.", "I can't do that here."},
 
+      {Of("list.add", kError, {{"failure", "disk_full"}}), "Das hat nicht geklappt, mein Speicher ist voll.",
+       "That didn't work, my disk is full."},
       {retried, "Das hat nicht geklappt. Ich hab's gespeichert und versuche es nochmal.",
        "That didn't work. I saved it and will try again."},
       {Of("message.send", kError, {{"person", "mama"}, {"via", "zededa"}}, "no confirmation from agent"),

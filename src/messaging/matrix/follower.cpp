@@ -267,6 +267,7 @@ void Follower::Repeat(const Context& ctx, const std::string& stream, const std::
     if (!ctx.Alive()) return;
     if (done) {
       SetTrouble({});
+      if (wait != kFirstWait) log::Info("matrix sync works again", {{"account", account().name}, {"stream", stream}});
       wait = kFirstWait;
       continue;
     }

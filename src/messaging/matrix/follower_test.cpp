@@ -121,7 +121,7 @@ TEST_F(FollowerTest, WaitsEverLongerWhileNothingWorks) {
     home_.service().Fail("/sync", fault);
   ASSERT_TRUE(Start().Ready(soon_));
   const std::vector<log::Record> records = log.Take();
-  ASSERT_EQ(records.size(), 3);
+  ASSERT_GE(records.size(), 3);  // their end may follow
   EXPECT_EQ(records[0].message, "matrix sync failed");
   EXPECT_THAT(records[0].fields[2].value, HasSubstr("matrix 502"));
   for (const Duration least : {1s, 2s, 4s}) {
