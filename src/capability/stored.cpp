@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/contains.h"
 #include "base/text.h"
 #include "capability/capability.h"
 #include "capability/target.h"
@@ -13,6 +14,14 @@ namespace kesp::capability {
 namespace {
 
 Time Read(std::string_view text) { return ParseRfc3339(text).value_or(Time()); }
+
+// A household has one shopping list, whoever speaks of it.
+std::string ListOf(const core::Params& params) {
+  constexpr std::string_view kShopping[] = {"einkaufsliste", "einkaufszettel", "groceries list", "grocery list",
+                                            "shopping list"};
+  std::string list = text::Lower(params.Text("list"));
+  return Contains(kShopping, list) ? std::string(kShopping[0]) : list;
+}
 
 }  // namespace
 
@@ -38,14 +47,14 @@ core::Event EventOf(const core::Params& params, const Zone& zone) {
 Question::Question(const core::Action& query)
     : capability_(QueriedCapability(query.capability)),
       person_(query.capability == "query.todos" ? query.params.Text("person") : ""),
-      list_(text::Lower(query.params.Text("list"))),
+      list_(ListOf(query.params)),
       time_{Read(query.params.Text("from")), Read(query.params.Text("to"))},
       any_time_(time_ == core::Window()) {}
 
 bool Question::IsAbout(const core::Params& stored) const {
   // Most queries ask for neither, and need not look into what is stored.
   if (!list_.empty()) {
-    const std::string list = text::Lower(stored.Text("list"));
+    const std::string list = ListOf(stored);
     if (!list.empty() && list != list_) return false;
   }
   if (any_time_) return true;

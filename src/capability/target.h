@@ -77,6 +77,10 @@ struct DeviceOutcome {
   std::vector<std::string> unavailable;
   std::vector<std::string> unverified;
   int64_t waited_ms = 0;  // for confirmation
+
+  // How those were that an order has changed, by their ids: "state", and for lights that were on what they showed. It
+  // is no part of the written record.
+  json::Object before = {};
 };
 const json::Table& JsonTable(const DeviceOutcome*);
 

@@ -143,6 +143,19 @@ Change Skip(core::Window days) {
   };
 }
 
+Change PutBack(Item before) {
+  return [before = std::move(before)](Item& item, const Time& now) -> Result<> {
+    Item back = before;
+    if (back.state == state::kRunning && back.end <= now) {
+      const std::optional<Time> next = Next(back, PastRing(back, now));
+      if (!next) return Refusal();
+      GoOn(back, *next);
+    }
+    item = std::move(back);
+    return {};
+  };
+}
+
 bool FollowClock(Item& item, Duration by) {
   const bool is_ringing = item.state == state::kRinging;
   if (!is_ringing && (!IsTimer(item) || item.state != state::kRunning)) return false;

@@ -94,13 +94,18 @@ std::vector<Clock::Silent> Clock::JustRung() const {
   return silent;
 }
 
-Result<Item> Clock::Apply(std::string_view id, const Change& change) {
+Result<Item> Clock::Apply(std::string_view id, const Change& change) { return Apply(id, change, false); }
+
+Result<Item> Clock::Restore(const Item& before) { return Apply(before.id, PutBack(before), true); }
+
+Result<Item> Clock::Apply(std::string_view id, const Change& change, bool may_be_over) {
   Item item;
   {
     const std::unique_lock lock(mutex_);
     Follow();
     const auto found = items_.find(id);
-    if (found == items_.end() || !IsActive(found->second)) return Error("no such timer or alarm", NotFound());
+    if (found == items_.end() || (!may_be_over && !IsActive(found->second)))
+      return Error("no such timer or alarm", NotFound());
     item = found->second;
     TRY(change(item, now()));
     Replace(found->second, item, false);

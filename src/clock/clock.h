@@ -60,6 +60,9 @@ class Clock final {
   // alarm must stop on a full disk.
   Result<Item> Apply(std::string_view id, const Change& change);
 
+  // Takes a change back, also one that ended the item. `before` is the item as it was.
+  Result<Item> Restore(const Item& before);
+
   // Lets ring what is due, and gives the time at which something is due next; unset for never.
   Time Tick();
 
@@ -77,6 +80,7 @@ class Clock final {
   };
 
   Result<> Load();
+  Result<Item> Apply(std::string_view id, const Change& change, bool may_be_over);
   void Forget();                                           // with the lock held: what ended long ago
   void Follow();                                           // with the lock held, before anybody reads the clock
   void Replace(Item& item, Item changed, bool by_itself);  // with the lock held

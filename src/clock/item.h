@@ -84,6 +84,9 @@ Change MoveTo(Time time, std::string rrule);
 // days cannot.
 Change Skip(core::Window days = {});
 
+// Makes it what it was before another change. The rings of a series that have passed since then are over.
+Change PutBack(Item before);
+
 // The first ring from this time on; none when it does not ring any more.
 std::optional<Time> RingFrom(const Item& item, const Time& from);
 

@@ -105,6 +105,11 @@ Result<Item> Reminders::Apply(std::string_view id, const Change& change) {
   return item;
 }
 
+Result<Item> Reminders::Restore(const Item& before) {
+  TRY(journal_.Restore(before.id));
+  return Apply(before.id, PutBack(before));
+}
+
 std::optional<Item> Reminders::ItemOf(const capture::Entry& entry) const {
   const std::optional<Reminder> next = Read(entry, now());
   if (!next || entry.capability != kReminder) return std::nullopt;

@@ -62,6 +62,9 @@ class Reminders final {
   // Changes one of them, like Clock::Apply.
   Result<Item> Apply(std::string_view id, const Change& change);
 
+  // Takes a change back, like Clock::Restore.
+  Result<Item> Restore(const Item& before);
+
   // Tells what is due, and gives the time at which something is due next; unset for never.
   Time Tick();
 

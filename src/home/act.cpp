@@ -52,6 +52,18 @@ std::string_view Expected(const core::Action& action, std::string_view domain, s
   return data.Int("brightness_step_pct") < 0 ? before : "on";  // a lamp that is off does not go on to be darker
 }
 
+// What of a light's attributes makes it shine as it does now, in the words of an order.
+json::Object Shown(const Entity& light) {
+  const core::Params attributes(light.attributes);
+  const bool is_white = attributes.Text("color_mode") == "color_temp";
+  json::Object shown;
+  for (const char* const name : {"brightness", is_white ? "color_temp_kelvin" : "hs_color"}) {
+    const json::Value& value = light.attributes[name];
+    if (!value.IsNull()) shown.Set(name, value);
+  }
+  return shown;
+}
+
 class Order final {
  public:
   Order(const core::Action& action, const Checking& checking) : action_(action), checking_(checking) {}
@@ -68,6 +80,12 @@ class Order final {
       return;
     }
     called_.push_back(id);
+    const bool changes = state != expected || (action_.capability == "light.set" && state == "on");
+    if (changes && Contains(kSwitched, DomainOf(id)) && (state == "on" || state == "off")) {
+      json::Object was = state == "on" && DomainOf(id) == "light" ? Shown(*before) : json::Object();
+      was.Set("state", state);
+      outcome_.before.Set(id, std::move(was));
+    }
     if (is_assumed || expected.empty()) {
       outcome_.unverified.push_back(id);
     } else if (state != expected) {

@@ -116,6 +116,22 @@ TEST(Act, TellsWhatCameOfEachDevice) {
   }
 }
 
+TEST(Act, KnowsHowLampsShoneBefore) {
+  House house(R"({"home": {"entities": [
+    {"entity_id": "light.warm", "state": "on",
+     "attributes": {"brightness": 80, "color_mode": "color_temp", "color_temp_kelvin": 2700, "hs_color": [28, 65]}},
+    {"entity_id": "light.red", "state": "on", 
+     "attributes": {"brightness": 255, "color_mode": "hs", "hs_color": [0, 100]}},
+    {"entity_id": "light.off", "state": "off"},
+    {"entity_id": "switch.on", "state": "on"}
+  ]}})");
+  const auto outcome = Act({}, house, Order("device.off", "light.warm light.red light.off switch.on"),
+                           {.settings = house.settings(), .time_is_real = false});
+  EXPECT_EQ(json::Write(outcome.value().before),
+            R"({"light.red":{"brightness":255,"hs_color":[0,100],"state":"on"},)"
+            R"("light.warm":{"brightness":80,"color_temp_kelvin":2700,"state":"on"},"switch.on":{"state":"on"}})");
+}
+
 TEST(Act, OverlooksTheUnreachableWhenAllLampsAreMeant) {
   House house(kHouse);
   core::Action action = Order("device.off", "light.gone light.on");

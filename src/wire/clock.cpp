@@ -1,11 +1,13 @@
 // Timers, alarms and reminders, and who is told of them: the device that asked, and the user's phone.
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "base/language.h"
 #include "clock/webhook.h"
 #include "pipeline/clock/clocks.h"
+#include "pipeline/clock/meant.h"
 #include "wire/application.h"
 #include "wire/components.h"
 
@@ -107,6 +109,10 @@ Result<> AddClock(Application& app) {
       Wrap("clock",
            clock::Clock::Open({.folder = app.stores.folder, .zone = app.zone, .rules = rules, .now = options.now})));
   app.clock = std::move(clock);
+  app.reach.knows_timer = [&clock = *app.clock](std::string_view name) {
+    const pipeline::Meant meant = {.kind = clock::kind::kTimer, .name = std::string(name)};
+    return !pipeline::Find(clock.Active(), meant, "").empty();
+  };
   AddRingers(app);
   app.loops.push_back({"clock", [&app](const Context& ctx) { app.clock->Run(ctx); }});
   return {};

@@ -13,6 +13,7 @@
 #include "lang/en/durations.h"
 #include "lang/en/fast_path.h"
 #include "lang/en/mail_when.h"
+#include "lang/en/polite.h"
 #include "lang/en/requests.h"
 #include "lang/en/speech.h"
 #include "lang/en/time.h"
@@ -47,6 +48,7 @@ constexpr Source kSources[] = {
         .duration = en::SpokenDuration,
         .mail_when = en::MailWhen,
         .speech = en::Speech,
+        .plain = en::PlainCommand,
     },
 };
 

@@ -35,7 +35,7 @@ struct Source {
   std::optional<Duration> (*duration)(std::string_view text);
   std::optional<core::Window> (*mail_when)(std::string_view phrase, const Time& now);
   const lang::speech::Language& (*speech)();
-  std::string (*plain)(std::string_view text) = nullptr;  // the command in a polite question; empty for none
+  std::string (*plain)(std::string_view text);  // the command in a request of another form; empty for none
 };
 
 // "de" and "en".

@@ -20,15 +20,15 @@ constexpr const char* kKept[] = {
 
 void SetInbox(Application& app, std::shared_ptr<capability::Target> target) {
   app.inbox = std::move(target);
+  app.targets.Bind("inbox", app.inbox);
   app.pipeline.parts().inbox = [&target = *app.inbox](const Context& ctx, std::string_view id,
-                                                      const core::Action& action) -> Result<> {
+                                                      const core::Action& action) {
     const auto* const request = ctx.Get<core::Request>();
     const core::Action entry = {.capability = "inbox",
                                 .params = {{"text", request != nullptr ? request->text : ""},
                                            {"reason", action.reason},
                                            {"capability", action.capability}}};
-    TRY(target.Execute(ctx, id, entry));
-    return {};
+    return target.Execute(ctx, id, entry);
   };
 }
 

@@ -10,6 +10,7 @@
 #include "fastpath/tokenizer.h"
 #include "lang/requests/lists.h"
 #include "lang/requests/news.h"
+#include "lang/time/clock_command.h"
 #include "lang/time/named_days.h"
 #include "pipeline/words/need.h"
 #include "pipeline/words/phrases.h"
@@ -95,7 +96,7 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
   if (std::vector<core::Intent> both = InBothRooms(text, context); !both.empty()) {
     return {core::Understanding{.intents = std::move(both), .path = core::path::kFastPath}, ""};
   }
-  const std::string plain = language_->source.plain != nullptr ? language_->source.plain(text) : "";
+  const std::string plain = language_->source.plain(text);
   if (!plain.empty()) return Match(plain, context);  // "Kannst du Mama anrufen?"
   if (const std::string_view command = BehindAnd(text); !command.empty()) {
     if (Outcome further = Match(command, context); further.understanding) return further;
@@ -112,7 +113,8 @@ Outcome Rules::Match(std::string_view text, const core::ActiveContext& context) 
 
 Outcome Rules::Command(std::string_view text, const core::ActiveContext& context) const {
   if (auto intent = ByRecogniser(text, context.reference)) {
-    if (intent->capability != "list.remove") return Understood(*std::move(intent));
+    const bool are_things = intent->capability == "list.add" || intent->capability == "list.remove";
+    if (!are_things) return Understood(*std::move(intent));
     return {core::Understanding{.intents = OneForEach(*intent, *language_->words), .path = core::path::kFastPath}, ""};
   }
   if (std::vector<core::Intent> both = MessagesAndMails(text, context.reference); !both.empty()) {
@@ -157,8 +159,9 @@ std::vector<core::Intent> Rules::MessagesAndMails(std::string_view text, const T
 // "Mach das Licht im Bad und in der Küche aus" is said of either room. Empty for any other text.
 std::vector<core::Intent> Rules::InBothRooms(std::string_view text, const core::ActiveContext& context) const {
   static const Expression kRooms(
-      R"((?i)^(?P<order>.+?\s)(?P<in>im|in\s+der|auf\s+der|in\s+the|on\s+the)\s+(?P<a>[^,.:]+?)\s+(?:und|and)\s+)"
-      R"((?:(?P<also_in>im|in\s+der|auf\s+der|in\s+the|on\s+the)\s+|the\s+)?(?P<b>[^,.:]+?)(?P<end>\s+(?:an|aus|ein))?)"
+      R"((?i)^(?P<order>.+?\s)(?P<in>im|in\s+der|auf\s+der|in\s+the|on\s+the|in)\s+(?P<a>[^,.:]+?)\s+(?:und|and)\s+)"
+      R"((?:(?P<also_in>im|in\s+der|auf\s+der|in\s+the|on\s+the)\s+|the\s+)?(?P<b>[^,.:]+?))"
+      R"((?P<end>(?:\s+(?:das|die|den|alle)\s+[^,.:]+?)?\s+(?:an|aus|ein))?)"
       R"((?:,?\s+(?:bitte|please))?\s*[.!]*$)");
   const std::optional<kesp::Match> said = reach_.knows_device ? kRooms.Find(text) : std::nullopt;
   if (!said) return {};
@@ -186,6 +189,10 @@ std::optional<core::Intent> Rules::ByRecogniser(std::string_view text, const Tim
   std::optional<core::Intent> intent = Question(wish);
   if (intent && KnowsDay(*intent, reference)) return intent;
   intent = language_->source.clock(wish);
+  if (intent && intent->Has(lang::time::kIfNamed) &&
+      !(reach_.knows_timer && reach_.knows_timer(Said(*intent, "name")))) {
+    intent.reset();
+  }
   if (intent) return intent;
 
   const lang::requests::Language& words = *language_->requests;

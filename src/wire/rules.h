@@ -27,6 +27,9 @@ struct Reach {
 
   // Whether the home knows for certain what an order means. Missing without a home.
   std::function<bool(const core::Intent& order)> knows_device = {};
+
+  // Whether a timer of this name runs.
+  std::function<bool(std::string_view name)> knows_timer = {};
 };
 
 class Rules final : public core::FastPath {

@@ -55,7 +55,7 @@ bool MayFollow(const core::Intent& before, const core::Intent& next, std::string
 std::vector<core::Intent> Several(std::string_view text, const fastpath::Vocabulary& words,
                                   const Understand& understand) {
   static const Expression kJoint(
-      R"((?i)(?:\s*[,;]\s*|\s+)(?:und|and)\s+(?:(?:dann|danach|außerdem|auch|then|also)\s+)?|[.!,;]\s+)");
+      R"((?i)(?:\s*[.!,;]\s*|\s+)(?:und|and)\s+(?:(?:dann|danach|außerdem|auch|then|also)\s+)?|[.!,;]\s+)");
   if (text.size() > kLongest) return {};
   std::vector<core::Intent> commands;
   size_t count = 0;

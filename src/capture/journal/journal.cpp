@@ -137,8 +137,9 @@ Result<> Journal::Undo(const Context&, const core::Action& done) {
   }
   const Result<EntryPtr> changed =
       Set(done.target_id, done.capability == "todo.complete" ? Change{.done = false} : Change{.deleted = true});
-  if (changed) return {};
-  return changed.error().Is<UnknownEntry>() ? Final(changed.error()) : changed.error();
+  if (!changed) return changed.error().Is<UnknownEntry>() ? Final(changed.error()) : changed.error();
+  const std::string replaced = done.params.Text("instead_of");
+  return replaced.empty() ? Result<>() : Restore(replaced);
 }
 
 std::vector<Journal::EntryPtr> Journal::List(std::string_view capability) const {
@@ -168,10 +169,22 @@ Result<Journal::EntryPtr> Journal::Set(std::string_view id, const Change& change
   return changed;
 }
 
+Result<> Journal::Restore(std::string_view id) {
+  std::unique_lock saving(saving_);
+  const Item* item = Find(id, true);
+  if (item == nullptr) return Unknown();
+  Entry entry = *item->entry;
+  entry.deleted = false;
+  TRY(Replace(*item, std::move(entry)));
+  saving.unlock();
+  Announce();
+  return {};
+}
+
 Result<> Journal::MarkFired(std::string_view id, const Time& time, bool missed) {
   const std::unique_lock saving(saving_);
-  const auto item = std::ranges::find_if(items_, [id](const Item& candidate) { return candidate.entry->id == id; });
-  if (item == items_.end()) return Unknown();
+  const Item* item = Find(id, true);
+  if (item == nullptr) return Unknown();
   Entry entry = *item->entry;
   entry.fired = time;
   entry.missed = missed;
@@ -306,10 +319,11 @@ Result<> Journal::Replace(const Changes& changes) {
   return {};
 }
 
-const Journal::Item* Journal::Find(std::string_view id) const {
+const Journal::Item* Journal::Find(std::string_view id, bool also_deleted) const {
   const auto newest_first = items_ | std::views::reverse;
-  const auto item = std::ranges::find_if(
-      newest_first, [id](const Item& candidate) { return candidate.entry->id == id && !candidate.entry->deleted; });
+  const auto item = std::ranges::find_if(newest_first, [&](const Item& candidate) {
+    return candidate.entry->id == id && (also_deleted || !candidate.entry->deleted);
+  });
   return item != newest_first.end() ? &*item : nullptr;
 }
 

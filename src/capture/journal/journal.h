@@ -68,7 +68,7 @@ class Journal final : public capability::Target,
   // The same for appointments, by their time.
   Result<std::vector<core::Event>> QueryEvents(const Context& ctx, const core::Action& action) override;
 
-  // Hides the entry that was made, or opens what was completed.
+  // Hides the entry that was made, or opens what was completed. What an entry came "instead_of" is shown again.
   Result<> Undo(const Context& ctx, const core::Action& done) override;
 
   // The entries of a capability that are not deleted, newest first; those of all for an empty one.
@@ -79,6 +79,9 @@ class Journal final : public capability::Target,
 
   // Gives back the changed entry.
   Result<EntryPtr> Set(std::string_view id, const Change& change);
+
+  // Shows a deleted entry again, whose deletion is taken back.
+  Result<> Restore(std::string_view id);
 
   // Notes that an entry's reminder went out then, or was given up as missed; also of a deleted entry.
   Result<> MarkFired(std::string_view id, const Time& time, bool missed);
@@ -107,12 +110,12 @@ class Journal final : public capability::Target,
   Result<std::string> Record(const Context& ctx, std::string_view key, const core::Action& action, std::string failed);
   Result<std::string> Complete(std::string_view key, const core::Action& action);
   Result<std::string> Clear(std::string_view key, const core::Action& action);
-  Result<> Reopen(std::string_view key);                   // what was cleared under it
-  void Add(EntryPtr entry);                                // `saving_` is held
-  Result<EntryPtr> Replace(const Item& old, Entry entry);  // `saving_` is held
-  Result<> Replace(const Changes& changes);                // `saving_` is held
-  const Item* Find(std::string_view id) const;             // either lock is held
-  void Announce() const;                                   // no lock is held
+  Result<> Reopen(std::string_view key);                                   // what was cleared under it
+  void Add(EntryPtr entry);                                                // `saving_` is held
+  Result<EntryPtr> Replace(const Item& old, Entry entry);                  // `saving_` is held
+  Result<> Replace(const Changes& changes);                                // `saving_` is held
+  const Item* Find(std::string_view id, bool also_deleted = false) const;  // either lock is held
+  void Announce() const;                                                   // no lock is held
 
   const std::string name_;
   const Now now_;

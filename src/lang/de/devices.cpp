@@ -63,15 +63,16 @@ std::optional<fastpath::Refusal> NoLight(const fastpath::Taken& taken) { return 
 
 // The ways to say where the device is and what shall become of it: `wish` ends each of them.
 std::vector<std::string> Orders(const std::string& verb, const std::string& wish) {
+  const std::string end = "[<devadv>] " + wish;  // "Mach das Licht bitte aus"
   return {
-      verb + " [<devadv>] [<devdet>] {target} [<where>] " + wish,
-      "[<devdet>] {target1} [<where>] " + wish,
-      "[" + verb + "] [<devadv>] [<devdet>] {target=<devalias>} [<where>] " + wish,
-      verb + " [<devadv>] <where> [<devdet>] {target} " + wish,
-      "<where> [<devdet>] {target1} " + wish,
-      verb + " [<devadv>] [<devdet>] {target} " + wish + " <where>",
-      "[<devdet>] {target1} " + wish + " <where>",
-      "{area} , [<devdet>] {target1} " + wish,
+      verb + " [<devadv>] [<devdet>] {target} [<devadv>] [<where>] " + end,
+      "[<devdet>] {target1} [<where>] " + end,
+      "[" + verb + "] [<devadv>] [<devdet>] {target=<devalias>} [<where>] " + end,
+      verb + " [<devadv>] <where> [<devadv>] [<devdet>] {target} " + end,
+      "<where> [<devdet>] {target1} " + end,
+      verb + " [<devadv>] [<devdet>] {target} " + end + " <where>",
+      "[<devdet>] {target1} " + end + " <where>",
+      "{area} , [<devdet>] {target1} " + end,
   };
 }
 
@@ -85,7 +86,8 @@ std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
       {"devoff", "aus|ausschalten|ausmachen|ausknipsen"},
       {"swverb", "mach|mache|macht|schalt|schalte|schaltet|knips|knipse"},
       {"setverb", "mach|mache|macht|stell|stelle|stellt|setz|setze|dimm|dimme|schalt|schalte|schaltet|dreh|drehe"},
-      {"devadv", "mal|bitte|bitte mal|mal bitte|jetzt|doch|doch mal"},
+      {"devword", "mal|ma|bitte|jetzt|doch|auch|schnell|sofort|eben|mir|uns"},
+      {"devadv", "<devword> [<devword>] [<devword>]"},
       {"devagain", "wieder|nochmal|noch mal|noch einmal|erneut"},
       {"devalias", "_no_alias_"},  // no word is like that; a home puts the names of its devices here
       {"openst",
@@ -101,9 +103,12 @@ std::vector<fastpath::Template> DeviceTemplates() {
       {.id = "light.here",
        .capability = "light.set",
        .group = Group::kSystem,
-       .patterns = {"[(mach|mache|stell|stelle|dreh|drehe)] [<devadv>] [hier] [noch] "
-                    "[(etwas|ein bisschen|bisschen|ein wenig|ein stück|viel)] {change=(heller|dunkler)} "
-                    "[(machen|stellen)] [<please>]"}},
+       .patterns =
+           {"[(mach|mache|stell|stelle|dreh|drehe)] [<devadv>] [hier] [noch] "
+            "[(etwas|ein bisschen|bisschen|ein wenig|ein stück|viel)] {change=(heller|dunkler)} "
+            "[(machen|stellen)] [<please>]",
+            "[(mach|mache|stell|stelle|dimm|dimme|dreh|drehe)] [<devadv>] [{target=(es|ihn|sie)}] [<devadv>] auf "
+            "{brightness1} [(dimmen|stellen)] [<please>]"}},
       {.id = "query.device",
        .patterns =
            {
@@ -129,8 +134,12 @@ std::vector<fastpath::Template> DeviceTemplates() {
                "(ist|steht) <where> [noch] {target={opening}} {state=<openst>}",
                "ist [<devdet>] {target={closable}} {state=<openst>}",
            }},
-      {.id = "device.on", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devon> [<please>]")},
-      {.id = "device.off", .patterns = Orders("<swverb>", "[{again=<devagain>}] <devoff> [<please>]")},
+      {.id = "device.on",
+       .patterns =
+           Joined(Orders("<swverb>", "[{again=<devagain>}] <devon> [<please>]"),
+                  std::vector<std::string>{"(mach|mache) [<devadv>] {target=licht} [<where>] [<please>]",
+                                           "(mach|mache) [<devadv>] <where> [<devadv>] {target=licht} [<please>]"})},
+      {.id = "device.off", .patterns = Orders("<swverb>", "[{again=<devagain>}] [ganz] <devoff> [<please>]")},
       {.id = "light.brightness",
        .patterns = Joined(Orders("<setverb>", "auf {brightness} [(prozent|%)] [(dimmen|stellen|setzen)] [<please>]"),
                           Orders("<setverb>", "{brightness1} [<please>]")),
@@ -174,7 +183,7 @@ std::vector<fastpath::WordSet> DeviceWordSets() {
                          "bitte", "mal", "heller", "dunkler", "dass", "ob", "wenn", "was", "wie", "noch", "auch",
                          "dann", "jetzt", "wieder", "nochmal", "einmal", "erneut", "doch", "überall", "irgendwo",
                          "außer", "bis", "kurz", "prozent", "wecker", "timer", "hier", "da", "dort", "drüben",
-                         "etwas", "bisschen", "wenig", "helligkeit"}},
+                         "etwas", "bisschen", "wenig", "helligkeit", "schnell", "sofort", "eben"}},
       {kDeviceVerb, Joined(fastpath::Words{"macht", "schaltet", "stellt", "knips", "knipse"}, kServiceVerbs,
                            kCommandVerbs)},
       {kDeviceDeterminer, {"das", "die", "den", "der", "dem", "mein", "meine", "meinen"}},

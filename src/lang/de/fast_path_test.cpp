@@ -433,7 +433,7 @@ TEST(GermanFastPath, RatherRefusesThanDoesWrong) {
            {"Nachricht an Anna kannst du mir das Foto schicken"}},
 
           // Neither is a list, nor what follows a second thought.
-          {"G12", {"Schreib Eier, Milch auf den Einkaufszettel", "Schreib Einkaufsliste: Milch"}},
+          {"G12", {"Schreib Einkaufsliste: Milch"}},
           {"-", {"Schreib Notiz: Müll rausbringen"}},
           {"message.send | person Anna | text Milch steht auf der Liste | verbatim",
            {"Schreib Anna, Milch steht auf der Liste"}},

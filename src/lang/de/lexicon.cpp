@@ -132,7 +132,8 @@ fastpath::Lexicon Lexicon() {
 
       .polite_prefixes = {"bitte", "hey kesp", "hallo kesp", "ok kesp", "okay kesp", "kesp"},
       .trailing_fillers = {", bitte", "danke", "danke schön"},  // not "bitte" alone: "Wie bitte?"
-      .greetings = {"hallo", "hey", "hi", "moin", "servus", "guten morgen", "guten tag", "guten abend"},
+      .greetings = {"hallo", "hey", "hi", "moin", "servus", "guten morgen", "guten tag", "guten abend",
+                    "gute nacht"},
   };
 }
 // clang-format on

@@ -14,6 +14,7 @@ namespace {
 constexpr struct {
   std::string_view infinitive, verb, particle;
 } kVerbs[] = {
+    {"absagen", "sag", "ab"},
     {"anrufen", "ruf", "an"},
     {"anmachen", "mach", "an"},
     {"anschalten", "schalt", "an"},
@@ -23,17 +24,23 @@ constexpr struct {
     {"ausschalten", "schalt", "aus"},
     {"dimmen", "dimm", ""},
     {"einschalten", "schalt", "ein"},
+    {"eintragen", "trag", "ein"},
     {"erinnern", "erinnere", ""},
     {"fragen", "frag", ""},
+    {"hinzufügen", "füg", "hinzu"},
     {"löschen", "lösch", ""},
+    {"machen", "mach", ""},
     {"notieren", "notier", ""},
+    {"packen", "pack", ""},
     {"sagen", "sag", ""},
     {"schicken", "schick", ""},
     {"schreiben", "schreib", ""},
     {"setzen", "setz", ""},
     {"stellen", "stell", ""},
     {"streichen", "streich", ""},
+    {"tun", "tu", ""},
     {"verbinden", "verbinde", ""},
+    {"verschieben", "verschieb", ""},
     {"vorlesen", "lies", "vor"},
     {"wecken", "weck", ""},
     {"zurückrufen", "ruf", "zurück"},
@@ -53,9 +60,26 @@ std::string Order(std::string_view what, std::string_view infinitive) {
   return std::string(text::Trim(Format("{} {} {}", verb->verb, what, verb->particle)));
 }
 
+// "Sag mir um acht Bescheid, dass …", "Denk bitte daran, …"
+std::string Reminder(std::string_view text) {
+  static const Expression kTell(R"((?i)^\s*(?:sage?|gib)\s+(?:mir|uns)\s+(?:(?:bitte|mal|doch)\s+)*)"
+                                R"((?P<when>.+?)\s+bescheid,?\s+(?P<what>dass\s.+)$)");
+  static const Expression kForget(
+      R"((?i)^\s*(?:vergiss\s+(?:(?:bitte|aber|ja)\s+)*nicht|denke?\s+(?:(?:bitte|doch|mal)\s+)*d(?:a)?ran),?)"
+      R"(\s+(?P<what>.+)$)");
+  if (const std::optional<Match> match = kTell.Find(text)) {
+    return Format("Erinnere mich {} daran, {}", (*match)["when"], (*match)["what"]);
+  }
+  static const Expression kNot(R"((?i)^\s*(?:bitte\s+)?nicht\s+vergessen\s*[:,]\s*(?P<what>.+)$)");
+  if (const std::optional<Match> match = kNot.Find(text)) return Format("Erinnere mich an {}", (*match)["what"]);
+  const std::optional<Match> match = kForget.Find(text);
+  return match ? Format("Erinnere mich daran, {}", (*match)["what"]) : "";
+}
+
 }  // namespace
 
 std::string PlainCommand(std::string_view text) {
+  if (std::string reminder = Reminder(text); !reminder.empty()) return reminder;
   static const Expression kPolite(
       R"((?i)^\s*(?:(?:kannst|könntest|würdest|magst)\s+du|ich\s+(?:möchte|will))\s+(?:(?:bitte|mal|eben|doch|kurz)\s+)*)"
       R"((?P<what>.+?)(?:\s+(?:bitte|mal|eben|kurz|schnell))*\s+(?P<verb>)" +

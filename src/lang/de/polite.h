@@ -1,4 +1,4 @@
-// Requests in the form of a question.
+// Requests that are no command by their form.
 #pragma once
 
 #include <string>
@@ -6,7 +6,8 @@
 
 namespace kesp::lang::de {
 
-// The command in them: "Ruf Mama an" for "Kannst du bitte Mama anrufen?" Empty for any other text.
+// The command in them: "Ruf Mama an" for "Kannst du bitte Mama anrufen?", "Erinnere mich daran, Mama anzurufen" for
+// "Vergiss nicht, Mama anzurufen". Empty for any other text.
 std::string PlainCommand(std::string_view text);
 
 }  // namespace kesp::lang::de

@@ -22,12 +22,14 @@ using fastpath::Words;
 constexpr size_t kEventCompound = 8;
 
 bool IsTitle(Tokens run) { return IsText(run) && !run.front().word.Is(kRecipientLead); }
-bool IsList(Tokens run) { return run.back().norm.ends_with("liste") || run.back().norm.ends_with("list"); }
-bool IsItem(Tokens run) {
-  return std::ranges::none_of(run, [](const Token& token) { return token.norm.ends_with("liste"); });
-}
+bool IsListName(const Token& token) { return token.norm.ends_with("liste") || token.norm == "einkaufszettel"; }
+bool IsList(Tokens run) { return IsListName(run.back()) || run.back().norm.ends_with("list"); }
+bool IsItem(Tokens run) { return std::ranges::none_of(run, IsListName); }
 // "Brot, Eier und Salz"
-bool AreItems(Tokens run) { return IsText(run) && run.HasPunctuation() && !run.HasSentenceEnd() && IsItem(run); }
+bool AreItems(Tokens run) {
+  const bool are_several = run.HasPunctuation() || std::ranges::find(run, "und", &Token::norm) != run.end();
+  return IsText(run) && are_several && !run.HasSentenceEnd() && IsItem(run);
+}
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
 bool IsCaptureVerb(Tokens run) { return run.front().word.Is(kCaptureVerb) && !run.front().capitalized; }
 

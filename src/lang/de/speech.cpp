@@ -6,7 +6,7 @@ namespace kesp::lang::de {
 
 const speech::Language& Speech() {
   static const speech::Language language{
-      .german = true, .home_zone = "Europe/Berlin", .direct = Direct, .emoji = Emoji, .words = WordLists};
+      .german = true, .home_zone = "Europe/Berlin", .task = Task, .direct = Direct, .emoji = Emoji, .words = WordLists};
   return language;
 }
 

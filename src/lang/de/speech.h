@@ -13,6 +13,7 @@ namespace kesp::lang::de {
 const speech::Language& Speech();
 
 // The parts, a source file each.
+std::string Task(std::string_view title);
 std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
                                   bool informal);
 const speech::WordMap& WordLists();

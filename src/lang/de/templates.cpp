@@ -126,7 +126,9 @@ std::vector<fastpath::Template> SystemTemplates() {
            {
                "rückgängig [<please>]",
                "[(ach|oh|ups)] [nein] [,] doch nicht",
-               "mach (das|es) rückgängig",
+               "[bitte] mach (das|es) [(bitte|wieder|bitte wieder)] rückgängig [<please>]",
+               "[bitte] nimm (das|es) [(bitte|wieder|bitte wieder)] zurück [<please>]",
+               "(kannst|könntest) du das [bitte] [wieder] (rückgängig machen|zurücknehmen)",
            }},
       {.id = "sys.next",
        .patterns =
@@ -149,8 +151,8 @@ std::vector<fastpath::Template> QueryTemplates() {
       {.id = "query.list",
        .patterns =
            {
-               "was steht auf (der|meiner|die|unserer) {list}",
-               "lies [mir] (die|meine|unsere) {list} vor",
+               "was steht [<aside>] [<aside>] auf (der|meiner|die|unserer) {list}",
+               "(lies|zeig|sag|nenn) [<aside>] [<aside>] [<aside>] (die|meine|unsere) {list} [vor] [<please>]",
            }},
       {.id = "query.todos",
        .patterns =
@@ -245,8 +247,12 @@ std::vector<fastpath::Template> ListAndEventTemplates() {
        .patterns =
            {
                "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides + "({item} " + kAsides +
-                   "auf (die|meine|der|unsere)|{items} " + kAsides + "auf (die|meine|unsere)) {list} [<please>]",
-               "(füg|füge) " + kAsides + "({item}|{items}) " + kAsides + "(zur|der) {list} hinzu",
+                   "auf (die|meine|der|unsere|den|meinen|unseren)|{items} " + kAsides +
+                   "auf (die|meine|unsere|den|meinen|unseren)) {list} [<please>]",
+               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides +
+                   "auf (die|meine|unsere|den|meinen|unseren) {list} " + kAsides + "({item}|{items})",
+               "(füg|füge) " + kAsides + "({item}|{items}) " + kAsides +
+                   "(zu der|zu meiner|zu unserer|zur|der|meiner|unserer) {list} hinzu",
            }},
       {.id = "event.cancel",
        .patterns =
@@ -532,6 +538,10 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
                "elternabend) {_}} [(anlegen|eintragen)]",
                "[(neuer|neuen|neues|neue|ein|einen|eine)] (<eventword>) : {tt}",
                "(trag|trage) " + kAsides + "{tt} ein",
+               "(setz|setze|schreib|schreibe|pack|packe|tu|tue|trag|trage) " + kAsides +
+                   "{tt} in (den|meinen|unseren) kalender [ein]",
+               "(setz|setze|schreib|schreibe|pack|packe|tu|tue) " + kAsides +
+                   "in (den|meinen|unseren) kalender [:] {tt}",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) [an] [(:|,)] {tt}",
                "(leg|lege|mach|mache) [<self>] (einen|ein) (<eventword>) {tt=für (<capday>) {_}} [an]",
                "(trag|trage) " + kAsides + "{tt=für (<capday>) {_}} ein",
@@ -543,8 +553,9 @@ std::vector<fastpath::Template> NoteAndEventTemplates() {
       {.id = "event.create", .patterns = {"{tt={_planned}} [(eintragen|anlegen)]"}},
       {.id = "list.add.short",
        .patterns = {kAsides + "({item}|{items}) " + kAsides +
-                        "auf (die|meine|unsere) {list} [(setzen|schreiben|packen)] [<please>]",
-                    "[(auf|für) (die|meine|unsere)] {list} : ({item}|{items})"}},
+                        "auf (die|meine|unsere|den|meinen|unseren) {list} [(setzen|schreiben|packen)] [<please>]",
+                    "[(auf|für) (die|meine|unsere|den|meinen|unseren)] {list} : ({item}|{items})",
+                    "auf (die|meine|unsere|den|meinen|unseren) {list} " + kAsides + "({item}|{items})"}},
   };
 }
 

@@ -19,9 +19,9 @@ using time::ClockWord;
 using time::kAlarm;
 using time::kTimer;
 
-constexpr std::string_view kSigns[] = {"timer",     "eieruhr", "weck",       "alarm",   "noch",
-                                       "übrig",     "schlumm", "snooze",     "wach",    "erinnerung",
-                                       "erinnerst", "denken",  "mich nicht", "bescheid"};
+constexpr std::string_view kSigns[] = {
+    "timer",     "eieruhr", "weck",       "alarm",    "noch",  "übrig", "schlumm", "snooze", "wach", "erinnerung",
+    "erinnerst", "denken",  "mich nicht", "bescheid", "woran", "mehr",  "länger",  "drauf",  "dazu", "extra"};
 
 constexpr std::string_view kIdle[] = {"bitte", "mal", "einmal", "jetzt", "sofort", "endlich", "doch"};
 
@@ -52,8 +52,14 @@ const Expression kCorrection(R"((?:\s*[,–—]\s*|\s+-\s+|\s+))"
                              requests::AnyPhrase(kCorrections) + R"()(?:\s*[,:]\s*|\s+))+)");
 
 const Expression kWake(
-    R"(^(?:wecke? (?:mich|uns) (?P<time>.+?)(?: auf| wieder| noch ?mal)?|(?:mich|uns) (?P<time>.+?) (?:auf)?wecken|)"
+    R"(^(?:wecke? (?:mich|uns) (?P<time>.+?)(?: auf| wieder| noch ?mal)?|(?:(?:mich|uns) )?(?P<time>.+?) (?:auf)?wecken|)"
     R"((?:sage?|gib) (?:mir|uns) (?P<time>(?:um|in) .+?) bescheid)$)");
+
+const Expression kNotWoken(R"(^wecke? (?:mich|uns) (?P<time>.+?) nicht(?: mehr)?$)");
+const Expression kCooking(
+    R"(^wie lange? (?:brauch(?:t|en)|dauer(?:t|n)|geh(?:t|en)|muss|müssen) (?:der|die|das|unsere?) (?P<name>[\p{L}-]+))"
+    R"( noch(?: (?:im|in den) ofen| kochen| backen)?$)");
+const Expression kLonger(R"(^(?:(?:mache?|gib|leg|pack) )?(?:noch )?(?P<value>.+?) (?:mehr|länger|drauf|dazu|extra)$)");
 
 // Words that no item is called by, beside those that tell a time.
 constexpr std::string_view kNoNames[] = {
@@ -199,6 +205,7 @@ const Expression kWhichReminders(
     R"(meine erinnerungen(?: (?P<about>.+))?|)"
     R"(wann (?:ist|kommt) (?:die|meine)(?: nächste)? erinnerung(?: (?P<about>.+))?|)"
     R"((?:wann|woran) erinnerst du mich(?: (?P<about>.+?))?(?: noch)?|)"
+    R"(woran (?:sollst|solltest|wolltest|musst) du (?:mich|uns)(?: (?P<about>.+?))?(?: noch)? erinnern|)"
     R"((?:woran|an was) (?:soll|sollte|muss|wollte) ich(?: (?P<about>.+?))??(?: noch| alles)* (?:denken|erinnert werden))$)");
 const Expression kCancelReminder(
     R"(^(?:(?:lösche?|streiche?|entferne?|vergiss|storniere?|deaktiviere?|stoppe?) )"
@@ -233,6 +240,9 @@ const time::ClockSpeech kSpeech = {
     .awake = kAwake,
     .time_left = kTimeLeft,
     .wake = kWake,
+    .longer = kLonger,
+    .cooking = kCooking,
+    .not_woken = kNotWoken,
     .clock_word = FindClockWord,
     .is_name = IsName,
     .name_leads = false,

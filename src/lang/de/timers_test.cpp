@@ -44,7 +44,8 @@ TEST(ClockCommand, SetsAlarms) {
       {"clock.alarm | time um 7", {"Kannst du mich um 7 wecken?", "weck mich um 7 wieder", "Neuer Wecker um 7"}},
       {"clock.change | kind alarm | time 8 uhr", {"ändere den Wecker auf 8 Uhr"}},
       {"clock.change | duration 10 minuten | kind timer", {"verschiebe den Timer auf 10 Minuten"}},
-      {"-", {"Wecker", "stell einen Wecker in 8 Stunden", "weck mich wenn es regnet", "ändere den Wecker auf grün"}},
+      {"clock.alarm | time in 8 stunden", {"stell einen Wecker in 8 Stunden"}},
+      {"-", {"Wecker", "weck mich wenn es regnet", "ändere den Wecker auf grün"}},
   });
 }
 

@@ -70,12 +70,12 @@ Patterns Orders(const std::string& verb, const std::string& wish) {
 }
 
 Patterns Switching(const std::string& state) {
-  return Joined(Orders("<swverb>", "[<where>] [back] " + state + " [{again=again}] [<please>]"),
-                Orders("<swverb>", "[back] " + state + " [<where>]"),
+  return Joined(Orders("<swverb>", "[<where>] [back] " + state + " [{again=again}] [<devnow>] [<please>]"),
+                Orders("<swverb>", "[back] " + state + " [<where>] [<devnow>]"),
                 Patterns{
                     "<swverb> " + state + " {target=all [the] (lights|lamps)}",
-                    "<swverb> " + state + " [<devdet>] {target} [<where>]",
-                    "<swverb> " + state + " [<devdet>] {target=<devalias>} [<where>]",
+                    "<swverb> " + state + " [<devdet>] {target} [<where>] [<devnow>]",
+                    "<swverb> " + state + " [<devdet>] {target=<devalias>} [<where>] [<devnow>]",
                 });
 }
 
@@ -86,7 +86,8 @@ std::vector<std::pair<std::string_view, std::string>> DeviceRules() {
       {"devone", "the|my|our"},
       {"devdet", "<devone>|all the|all"},
       {"devloc", "in the|in my|in|on the"},
-      {"swverb", "turn|switch|put"},
+      {"devnow", "now|right now|quickly|too|as well"},
+      {"swverb", "turn|switch|put|shut|flip"},
       {"setverb", "set|turn|make|dim|put|change|switch"},
       {"openst", "open|closed|shut|locked|unlocked|locked up"},
       {"devalias", "_no_alias_"},  // no word is like that; a home puts the names of its devices here
@@ -100,7 +101,8 @@ std::vector<fastpath::Template> DeviceTemplates() {
        .capability = "light.set",
        .group = fastpath::Group::kSystem,
        .patterns = {"[even] [(a bit|a little|a little bit|slightly|much|a lot)] "
-                    "{change=(brighter|dimmer|darker)} [(in here|here)] [<please>]"}},
+                    "{change=(brighter|dimmer|darker)} [(in here|here)] [<please>]",
+                    "[(set|turn|make|dim|put)] [{target=(it|that|them)}] [(up|down)] to {brightness1} [<please>]"}},
       {.id = "query.device",
        .patterns =
            {
@@ -118,7 +120,8 @@ std::vector<fastpath::Template> DeviceTemplates() {
                "is [there] [still] {target={opening}} [still] [<where>] {state=<openst>} [<where>]",
            }},
       {.id = "device.on", .patterns = Switching("on")},
-      {.id = "device.off", .patterns = Switching("off")},
+      {.id = "device.off",
+       .patterns = Joined(Switching("off"), Patterns{"(kill|cut) (the|all the) {target=(light|lights)} [<where>]"})},
       {.id = "light.brightness",
        .patterns = Joined(Orders("<setverb>", "[<where>] (to|at) {brightness} [percent]"),
                           Orders("<setverb>", "[<where>] {brightness1}")),

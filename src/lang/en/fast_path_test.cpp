@@ -313,9 +313,8 @@ TEST(EnglishFastPath, Devices) {
 
           // What is to happen later or for a while is no name of a device.
           {"G08",
-           {"Turn off the lights now", "Turn off the lights tomorrow", "Turn off the lights again",
-            "Turn on the light in ten minutes", "Turn off the lights seven o'clock",
-            "Turn off the lights in the morning"}},
+           {"Turn off the lights tomorrow", "Turn off the lights again", "Turn on the light in ten minutes",
+            "Turn off the lights seven o'clock", "Turn off the lights in the morning"}},
           {"-", {"Turn off the bedroom light at 7", "Kitchen on"}},
       });
 }

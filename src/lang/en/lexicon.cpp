@@ -87,9 +87,9 @@ fastpath::Lexicon Lexicon() {
 
       .polite_prefixes = {"please", "can you", "could you", "would you", "will you", "can you please",
                           "could you please", "would you please", "hey kesp", "ok kesp", "i want you to",
-                          "i'd like you to"},
+                          "i'd like you to", "just"},
       .trailing_fillers = {"please", "thanks", "thank you"},
-      .greetings = {"hello", "hey", "hi", "kesp", "good morning", "good afternoon", "good evening"},
+      .greetings = {"hello", "hey", "hi", "kesp", "good morning", "good afternoon", "good evening", "good night"},
   };
 }
 // clang-format on

@@ -23,7 +23,10 @@ bool IsTitle(Tokens run) { return IsText(run) && run.front().norm != "for"; }
 
 bool IsList(Tokens run) { return !run.AnyIs(kTodo) && run.back().norm.ends_with("list"); }
 // "bread, eggs and salt"
-bool AreItems(Tokens run) { return IsText(run) && run.HasPunctuation() && !run.HasSentenceEnd(); }
+bool AreItems(Tokens run) {
+  const bool are_several = run.HasPunctuation() || std::ranges::find(run, "and", &Token::norm) != run.end();
+  return IsText(run) && are_several && !run.HasSentenceEnd();
+}
 bool IsOrdinal(Tokens run) { return run.front().word.Is(kOrdinal); }
 bool IsTime(Tokens run) { return BeginsWithWord(run) && !run.AnyIs(kNoTime); }
 
@@ -31,7 +34,9 @@ bool IsTime(Tokens run) { return BeginsWithWord(run) && !run.AnyIs(kNoTime); }
 bool IsEvent(Tokens run) { return IsText(run) && run.AnyIs(kEventWord) && !run.back().word.Is(kEventThing); }
 
 // An event that is named without such a word: "the dentist".
-bool IsEventReference(Tokens run) { return !run.HasPunctuation() && !run.AnyIs(kNoEvent); }
+bool IsEventReference(Tokens run) {
+  return !run.HasPunctuation() && !run.AnyIs(kNoEvent) && !run.back().word.Is(kEventThing);
+}
 
 // "Choir practice"
 bool IsNamedOccasion(Tokens run) { return run.back().word.Is(kOccasion) && IsEventReference(run); }
@@ -133,7 +138,8 @@ std::vector<fastpath::WordSet> WordSets() {
                     "demo"}},
       {kNoEvent, {"todo", "todos", "task", "tasks", "reminder", "reminders", "alarm", "alarms", "timer", "timers",
                   "light", "lights", "deadline", "delivery", "order", "message", "email", "money", "time",
-                  "to", "and", "or", "if", "that", "it", "me", "you", "i", "please"}},
+                  "to", "and", "or", "if", "that", "it", "me", "you", "i", "please", "one", "ones",
+"subscription", "membership", "newsletter"}},
       {kEventThing, {"reminder", "reminders", "room", "notes", "link", "invite"}},
       {kOccasion, {"dentist", "doctor", "doctor's", "pediatrician", "vet", "therapist", "physio", "haircut",
                    "hairdresser", "barber", "checkup", "check-up", "massage", "vaccination", "practice", "rehearsal",

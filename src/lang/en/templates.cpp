@@ -80,8 +80,9 @@ std::vector<fastpath::Template> SystemTemplates() {
       {.id = "sys.undo",
        .patterns =
            {
-               "undo [(that|it)] [<please>]",
-               "take that back",
+               "[please] undo [(that|it|the last one)] [<please>]",
+               "(can|could) you [please] undo (that|it)",
+               "[please] take (that|it) back [<please>]",
            }},
       {.id = "sys.next",
        .patterns =
@@ -105,7 +106,7 @@ std::vector<fastpath::Template> QueryTemplates() {
        .patterns =
            {
                "(what is|what's) on (the|my|our) {list}",
-               "read [me] (the|my|our) {list}",
+               "(read|show) [me] (the|my|our) {list}",
            }},
       {.id = "query.todos",
        .patterns =
@@ -185,9 +186,11 @@ std::vector<fastpath::Template> QueryTemplates() {
 std::vector<fastpath::Template> ListAndEventTemplates() {
   return {
       {.id = "list.add",
-       .patterns = {"(add|put) [(also|please|just|quickly)] ({item}|{items}) [(also|please|too|as well)] (to|on) "
+       .patterns = {"(add|put|stick|throw|write) [(also|please|just|quickly)] ({item}|{items}) [(also|please|too|as "
+                    "well)] (to|on) "
                     "(the|my|our) {list} [(too|as well)]"}},
-      {.id = "event.cancel", .patterns = {"(cancel|call off) (the|my|our) {event}"}},
+      {.id = "event.cancel",
+       .patterns = {"(cancel|call off) (the|my|our) {event}", "(cancel|call off) (the|my|our) {event={_eventref}}"}},
       {.id = "event.move.by",
        .patterns = {"(move|push|shift|postpone) (the|my|our) {event={_eventref}} [back] {time={_later}}"}},
       {.id = "event.move",

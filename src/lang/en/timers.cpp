@@ -22,6 +22,7 @@ using time::kTimer;
 constexpr std::string_view kSigns[] = {
     // clang-format off
     "timer", "alarm", "wake", "get me", "get us", "snooze", "more", "awake", "m up", "left", "longer", "long to go",
+    "add ", "give it ", "how long",
     "reminder", "remember", "when will you remind", "not remind", "don't remind", "stop reminding",
     // clang-format on
 };
@@ -68,6 +69,11 @@ constexpr std::string_view kNoNames[] = {
 bool IsName(std::string_view word) {
   return std::ranges::all_of(text::Characters(word), text::IsLetter) && !Contains(kNoNames, word) && !IsNumber(word);
 }
+
+const Expression kNotWoken(R"(^(?:don't|dont|do not) (?:wake|get) (?:me|us)(?: up)? (?P<time>.+)$)");
+const Expression kCooking(R"(^how (?:long|much longer) (?:do|does|will|for|on) (?:the )?(?P<name>[\p{L}-]+))"
+                          R"((?: (?:still )?(?:need|take|have)(?: left| still)?| left)?$)");
+const Expression kLonger(R"(^(?:add (?:another )?|give it another )(?P<value>.+?)(?: more| extra)?$)");
 
 const Expression kSnooze(R"(^(?:snooze(?: it| the alarm)?(?: for (?P<length>.+))?|)"
                          R"((?:give me )?(?:a few|(?P<count>.+?)) more(?P<unit> minutes?)?)$)");
@@ -165,6 +171,9 @@ const time::ClockSpeech kSpeech = {
     .awake = kAwake,
     .time_left = kTimeLeft,
     .wake = kWake,
+    .longer = kLonger,
+    .cooking = kCooking,
+    .not_woken = kNotWoken,
     .clock_word = FindClockWord,
     .is_name = IsName,
     .name_leads = true,

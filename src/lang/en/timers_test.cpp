@@ -42,7 +42,7 @@ TEST(EnglishClockCommand, SetsAlarms) {
       {"clock.alarm | name gym | time 6 am", {"set a gym alarm for 6 am", "set an alarm called gym for 6 am"}},
       {"clock.change | kind alarm | time 8 am", {"change my alarm to 8 am"}},
       {"clock.change | duration 5 minutes | kind timer | name pasta", {"change my pasta timer to 5 minutes"}},
-      {"-", {"alarm", "set a 7 am alarm", "wake me when it rains", "don’t wake me at 7", "change alarm to 8 am"}},
+      {"-", {"alarm", "set a 7 am alarm", "wake me when it rains", "change alarm to 8 am"}},
   });
 }
 
@@ -74,7 +74,7 @@ TEST(EnglishClockCommand, CancelsWhatIsMeant) {
       {"clock.cancel | all true | kind timer | mode delete",
        {"cancel all my timers", "delete both timers", "cancel every timer", "clear all of my timers"}},
       {"clock.cancel | kind timer | mode delete | name pasta", {"cancel the pasta timer"}},
-      {"clock.cancel | kind alarm | mode delete | time at 7 am", {"cancel the alarm at 7 am"}},
+      {"clock.cancel | kind alarm | mode delete | time at 7 am", {"cancel the alarm at 7 am", "don’t wake me at 7 am"}},
       {"clock.cancel | kind alarm | mode delete | time saturday", {"Delete the Saturday alarm"}},
       {"clock.cancel | kind alarm | mode delete | time 7 am", {"Cancel the 7 am alarm"}},
       {"clock.cancel | kind alarm | mode delete | time 9 o'clock", {"Delete my 9 o'clock alarm"}},

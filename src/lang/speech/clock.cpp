@@ -150,10 +150,11 @@ class Answer final : Items {
     return items_.empty() ? NoneFound() : Changed(items_.front());
   }
 
-  // The question before several are deleted at once.
+  // The question before several are deleted at once, or what may be somebody else's.
   Sentence Asked() const {
     const int64_t found = params_.Int("found");
     if (found == 0) return std::nullopt;
+    if (items_.size() == 1) return Say("{} löschen?", "Cancel {}?", Label(items_.front()));
     return Say("Alle {} {} löschen?", "Cancel all {} {}?", found, Kinds());
   }
 
@@ -234,7 +235,14 @@ class Answer final : Items {
                  ? Say("Wecker auf {} umgestellt.", "Your alarm is now set for {1}.", To(Rings(item)), Rings(item))
                  : Say("{} neu gestartet: {}.", "Okay, {1}, starting now.", Label(item), Length(item.duration));
     }
+    if (Is("restore")) return Restored(item);
     return Is("stop") ? Stopped(item) : "";
+  }
+
+  std::string Restored(const Item& item) const {
+    return items_.size() > 1
+               ? Say("Okay, alle {} {} sind wieder gestellt.", "Okay, all {} {} are set again.", items_.size(), Kinds())
+               : Say("Okay, {} ist wieder gestellt.", "Okay, {} is set again.", Label(item));
   }
 
   std::string Cancelled(const Item& item) const {

@@ -18,8 +18,9 @@ namespace kesp::lang::speech {
 using WordMap = std::map<std::string, std::vector<std::string>, std::less<>>;
 
 struct Language {
-  bool german;                 // else English
-  std::string_view home_zone;  // in which times are spoken when no zone is set
+  bool german;                                  // else English
+  std::string_view home_zone;                   // in which times are spoken when no zone is set
+  std::string (*task)(std::string_view title);  // "Anna anrufen" of "Anna anzurufen"; null where it is the same
   std::optional<std::string> (*direct)(std::string_view word, std::string_view content, std::string_view recipient,
                                        bool informal);
   const requests::EmojiWords& (*emoji)();

@@ -86,6 +86,7 @@ class Outcome final : Grammar {
       return Say("Ich erinnere {}{}.", "I'll remind {}{}.", whom, IsAnyHour() ? "" : ThenWhen());
     }
     if (Is("system.undo")) {
+      if (params_.Flag("restored")) return Say("Okay, wieder wie vorher.", "Okay, back to how it was.");
       std::vector<std::string> undone;
       for (const std::string& title : params_.Texts("undone")) {
         undone.push_back(Say("„{}“", "\"{}\"", ShortTitle(title)));

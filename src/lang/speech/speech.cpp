@@ -87,6 +87,10 @@ std::string Speech::EventLabel(const core::Event& event, const Time& now) const 
   return speech::EventLabel(At(now), event);
 }
 
+std::string Speech::Task(std::string_view title) const {
+  return language_.task != nullptr ? language_.task(title) : std::string(title);
+}
+
 std::optional<std::string> Speech::Direct(std::string_view word, std::string_view content, std::string_view recipient,
                                           bool informal) const {
   return language_.direct(word, content, recipient, informal);

@@ -35,6 +35,10 @@ class Speech final : public core::Phrases,
   std::string ClockLabel(const clock::Item& item, const Time& now) const override;
   std::string RingText(const clock::Item& item) const override;
   std::string EventLabel(const core::Event& event, const Time& now) const override;
+
+  // What was said behind "daran, …", as it stands on a list: "Anna anrufen" of "Anna anzurufen".
+  std::string Task(std::string_view title) const;
+
   std::optional<std::string> Direct(std::string_view word, std::string_view content, std::string_view recipient,
                                     bool informal) const override;
   std::optional<std::string> Emoji(std::string_view word) const override;

@@ -223,9 +223,14 @@ void TakeNameBefore(std::string_view& value, ClockPhrase& phrase, const ClockSpe
   value = text::Trim((*match)["rest"]);
 }
 
-// "8 minuten für die nudeln", "pizza 7 uhr".
+// "8 minuten für die nudeln", "nudeln 8 minuten", "pizza 7 uhr".
 void TakeNameInside(std::string_view& value, ClockPhrase& phrase, const ClockSpeech& speech) {
   if (phrase.kind == kTimer) {
+    if (const auto [first, rest] = Split(value); !speech.name_leads && IsName(first, speech) && speech.duration(rest)) {
+      phrase.name = Name(first, speech);
+      value = rest;
+      return;
+    }
     const auto match = speech.named_after.Find(value);
     if (!match || !speech.duration((*match)["value"])) return;
     phrase.name = Name((*match)["name"], speech);
@@ -244,7 +249,8 @@ std::optional<Intent> Set(ClockPhrase phrase, const ClockSpeech& speech) {
   const std::string after = speech.set_end.Replace(phrase.after, "");
   std::string_view said = after;
   if (phrase.name.empty()) TakeNameBefore(said, phrase, speech);
-  if (const auto match = speech.value.Find(said)) said = (*match)["value"];
+  const bool tells_time = phrase.kind == kAlarm && said.starts_with("in ") && Value(kAlarm, said, speech);
+  if (const auto match = speech.value.Find(said); match && !tells_time) said = (*match)["value"];
   if (phrase.name.empty()) TakeNameInside(said, phrase, speech);
 
   const std::string_view lead = text::Trim((*command)["lead"]);
@@ -271,6 +277,15 @@ std::optional<Intent> WithoutClockWord(std::string_view text, const ClockSpeech&
   }
   if (speech.awake.In(text)) return Command("clock.stop", {});
   if (speech.time_left.In(text)) return Command("clock.query", {{"kind", kTimer}});
+  if (const auto cooking = speech.cooking.Find(text); cooking && !speech.clock_word((*cooking)["name"])) {
+    Intent question = Command("clock.query", {{"kind", kTimer}, {"name", Name((*cooking)["name"], speech)}});
+    question.features = {kIfNamed};
+    return question;
+  }
+  const auto longer = speech.longer.Find(text);
+  if (longer && speech.duration((*longer)["value"])) {
+    return Command("clock.change", {{"kind", kTimer}, {"duration", Format("um {}", (*longer)["value"])}});
+  }
   const auto wake = speech.wake.Find(text);
   const auto time = wake ? Value(kAlarm, (*wake)["time"], speech) : std::nullopt;
   if (!time) return {};
@@ -364,6 +379,11 @@ std::optional<Intent> ClockCommand(std::string_view text, const ClockSpeech& spe
   const std::vector<std::string_view> words = text::Words(normalized);
   if (words.empty() || words.size() > speech.max_words) return {};
   if (const auto match = speech.no_reminder.Find(normalized)) return ReminderCommand("clock.cancel", *match, speech);
+  if (const auto match = speech.not_woken.Find(normalized)) {
+    const std::string_view time = (*match)["time"];
+    if (!IsTime(time, speech)) return {};
+    return Command("clock.cancel", {{"kind", kAlarm}, {"time", time}, {"mode", "delete"}});
+  }
   if (const auto match = speech.no_alarm.Find(normalized)) {
     const std::string_view time = (*match)["time"];
     if (!time.empty() && !IsTime(time, speech)) return {};

@@ -45,7 +45,10 @@ struct ClockSpeech {
   std::optional<std::string> (*snooze)(std::string_view text);
   const Expression& awake;
   const Expression& time_left;
-  const Expression& wake;  // time
+  const Expression& wake;       // time
+  const Expression& longer;     // value, by which a timer is to run on
+  const Expression& cooking;    // name, of what a timer may run for
+  const Expression& not_woken;  // time
 
   std::optional<ClockWord> (*clock_word)(std::string_view word);
   bool (*is_name)(std::string_view word);  // may an item be called so? Words that tell a time are refused anyway
@@ -77,6 +80,9 @@ struct ClockSpeech {
   std::string_view hour_lead;       // makes a time of "zehn vor acht": "um "
   std::span<const Rewrite> series;  // how people say a series of alarms: "jeden werktag" is "werktags"
 };
+
+// The feature of a question that is about a timer only where one has that name: "Wie lange braucht die Pizza noch?"
+inline constexpr char kIfNamed[] = "if_named";
 
 // One intent of the capabilities "clock.…", or none when any part of the text is not understood. Values keep the words
 // of the text in lower case. Any thread may call this at any time.

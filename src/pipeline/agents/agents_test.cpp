@@ -128,7 +128,7 @@ class Talk final {
                 parts.inbox = [this](const Context& ctx, std::string_view, const core::Action&) {
                   EXPECT_TRUE(ctx.Alive());
                   kept.push_back(ctx.Get<core::Request>()->text);
-                  return Result<>();
+                  return Result<std::string>("");
                 };
               },
               &policy};

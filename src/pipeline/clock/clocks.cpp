@@ -24,6 +24,8 @@ namespace state = clock::state;
 
 constexpr std::chrono::minutes kSnooze(9);
 
+constexpr char kBefore[] = "before";  // how the items were that a command has changed
+
 // Capabilities, and the kind that each is about; empty where the command says it.
 constexpr struct {
   std::string_view capability;
@@ -95,7 +97,8 @@ class Handler final {
     }
     if (items.empty()) return Found({});
     if (items.size() > 1 && !MeansAll()) return AskWhich(items);
-    if (items.size() > 1 && !is_confirmed && command_.interactive()) {
+    const bool are_many = items.size() > 1 && command_.interactive();
+    if (!is_confirmed && (are_many || MayBeOthers(items))) {
       List(items);
       return Ask(command_, {});
     }
@@ -103,6 +106,17 @@ class Handler final {
     const std::vector<Item> left = reply.action.params.List<Item>("items");
     if (!left.empty() && std::ranges::all_of(left, clock::IsActive)) reply.action.params.Set("op", "stop");
     return reply;
+  }
+
+  Reply Restore(const std::vector<Item>& before) {
+    Became("restore");
+    std::vector<Item> restored;
+    for (const Item& item : before) {
+      Result<Item> back = item.kind == kind::kReminder ? reminders_.Restore(item) : clock_.Restore(item);
+      if (!back) return Fail(command_, back.error());
+      restored.push_back(*std::move(back));
+    }
+    return Found(restored);
   }
 
   // "Stopp" is for what rings on the device, if anything does.
@@ -118,6 +132,12 @@ class Handler final {
   bool Is(std::string_view operation) { return params().Text("op") == operation; }
   void Became(std::string_view operation) { params().Set("op", operation); }
   bool MeansAll() const { return !command_.Said("all").empty(); }
+
+  // Guests speak in a public room, and somebody else wants to be woken in the morning.
+  bool MayBeOthers(const std::vector<Item>& items) const {
+    const auto is_elsewhere = [this](const Item& item) { return item.kind == kind::kAlarm && item.device != device_; };
+    return command_.request().room_public && std::ranges::any_of(items, is_elsewhere);
+  }
 
   // No for words that name no time, which fit nothing.
   bool ReadWhen() {
@@ -313,7 +333,14 @@ class Handler final {
   }
 
   Result<Item> Apply(const Item& item, const clock::Change& change) {
-    return item.kind == kind::kReminder ? reminders_.Apply(item.id, change) : clock_.Apply(item.id, change);
+    Result<Item> changed =
+        item.kind == kind::kReminder ? reminders_.Apply(item.id, change) : clock_.Apply(item.id, change);
+    if (changed && item.state != state::kRinging) {  // what rang does not ring again, whoever takes that back
+      json::Array before = params().values()[kBefore].ListOrEmpty();
+      before.push_back(json::ToValue(item));
+      params().Set(kBefore, std::move(before));
+    }
+    return changed;
   }
 
   // A word about one ring does not end the series, and "aus" is one: who means all of them deletes the alarm.
@@ -380,6 +407,20 @@ std::optional<Reply> Clocks::Handle(Command command) const {
 std::optional<Reply> Clocks::CarryOut(Command command) const {
   if (command.intent.capability != "clock.cancel") return std::nullopt;
   return Handler(clock_, reminders_, std::move(command)).Cancel(true);
+}
+
+std::optional<Reply> Clocks::Undo(const Command& undo, const core::Action& done) const {
+  Command back = undo;
+  back.action = {.capability = done.capability, .certainty = core::certainty::kSure};
+  if (const std::vector<Item> before = done.params.List<Item>(kBefore); !before.empty()) {
+    back.intent = {.capability = done.capability};
+    return Handler(clock_, reminders_, std::move(back)).Restore(before);
+  }
+  const bool is_new = (done.capability == "clock.alarm" || done.capability == "clock.timer") && !done.target_id.empty();
+  if (!is_new) return std::nullopt;
+  back.action.capability = "clock.cancel";
+  back.intent = {.capability = "clock.cancel", .spans = {{"id", done.target_id}}};
+  return Handler(clock_, reminders_, std::move(back)).Handle();
 }
 
 }  // namespace kesp::pipeline

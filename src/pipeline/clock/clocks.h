@@ -24,6 +24,9 @@ class Clocks final : public Domain {
   // Cancels several at once, after a yes.
   std::optional<Reply> CarryOut(Command command) const override;
 
+  // What was set is cancelled, what was changed or cancelled is as it was.
+  std::optional<Reply> Undo(const Command& undo, const core::Action& done) const override;
+
  private:
   clock::Clock& clock_;
   clock::Reminders& reminders_;

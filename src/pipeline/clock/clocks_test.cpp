@@ -105,6 +105,22 @@ TEST_F(ClocksTest, ASeriesOutlivesAWordAboutOneRing) {
   });
 }
 
+TEST_F(ClocksTest, TakeBackWhatWasChanged) {
+  Expect({
+      {"2026-03-11T22:00", "", "Weck mich jeden Werktag um 7", "Wecker werktags um 7 Uhr gestellt."},
+      {"", "", "Lösch den Wecker für morgen", "Wecker aus. Der nächste klingelt übermorgen 7 Uhr."},
+      {"", "", "Rückgängig", "Okay, Wecker werktags um 7 Uhr ist wieder gestellt."},
+      {"", "", "Hab ich einen Wecker für morgen?", "Dein Wecker klingelt werktags um 7 Uhr."},
+      // What would have rung meanwhile is over.
+      {"2026-03-12T06:55", "", "Lösch den Wecker", "Wecker werktags um 7 Uhr gelöscht."},
+      {"2026-03-12T07:01", "", "Rückgängig", "Okay, Wecker werktags um 7 Uhr ist wieder gestellt."},
+      {"", "", "Hab ich einen Wecker für heute?", "Dann klingelt kein Wecker."},
+      {"", "", "Stell einen Timer auf 2 Minuten", "2 Minuten, läuft."},
+      {"", "", "Stopp den Timer", "Timer über 2 Minuten gestoppt."},
+      {"2026-03-12T07:04", "", "Rückgängig", "Das hat nicht geklappt."},
+  });
+}
+
 // People set a second alarm because they sleep through the first.
 TEST_F(ClocksTest, NobodyLosesTheNextAlarmHalfAsleep) {
   Expect({

@@ -22,6 +22,7 @@ using capability::DeviceOutcome;
 
 constexpr char kChecked[] = "V56";  // the rule that an order is done when its effect was seen
 constexpr char kQuestion[] = "query.device_state";
+constexpr char kBefore[] = "before";  // how the devices were that an order has changed
 
 constexpr Duration kWindow = std::chrono::minutes(2);  // in which an order may be about what was said before it
 
@@ -136,6 +137,7 @@ Reply Checked(Command command, core::Status status, std::string_view reason) {
 Reply Told(Command command, const DeviceOutcome& outcome) {
   core::Params& params = command.action.params;
   params.Set("verified", json::ToValue(outcome));
+  if (!outcome.before.empty()) params.Set(kBefore, outcome.before);
   const size_t seen = outcome.changed.size() + outcome.already.size();
   const size_t good = seen + outcome.unverified.size();
   const size_t failed = outcome.no_effect.size() + outcome.unavailable.size();
@@ -164,6 +166,27 @@ Reply Failed(Command command, const Error& error) {
   if (!error.Is<home::Offline>()) return Fail(command, error);
   command.action.params.Set("error", "offline");
   return Checked(std::move(command), core::status::kError, "unreachable before the call: " + error.text());
+}
+
+// The orders after which devices are as they were, one for all that were alike.
+std::vector<core::Action> Restoring(const json::Object& before) {
+  std::vector<std::pair<json::Object, json::Array>> alike;
+  for (const auto& [entity, was] : before) {
+    const json::Object& state = was.ObjectOrEmpty();
+    auto same = std::ranges::find(alike, state, [](const auto& each) { return each.first; });
+    if (same == alike.end()) same = alike.insert(same, {state, {}});
+    same->second.emplace_back(entity);
+  }
+  std::vector<core::Action> orders;
+  for (auto& [state, entities] : alike) {
+    const bool is_on = state["state"].TextOrEmpty() == "on";
+    json::Object light = state;
+    light.Remove("state");
+    const char* const capability = !is_on ? "device.off" : light.empty() ? "device.on" : "light.set";
+    orders.push_back(
+        {.capability = capability, .params = {{"entities", std::move(entities)}, {"data", std::move(light)}}});
+  }
+  return orders;
 }
 
 // For how many minutes doors and windows have been open, where the home tells since when.
@@ -266,6 +289,29 @@ std::optional<Reply> Devices::CarryOut(Command command) const {
   command.action.target_id = key;
   if (std::optional<Reply> others = TurnOffOthers(command, *outcome, *home)) return others;
   return Told(std::move(command), *outcome);
+}
+
+std::optional<Reply> Devices::Undo(const Command& undo, const core::Action& done) const {
+  const std::shared_ptr<capability::Target> target = road_.parts().targets.For(done.capability);
+  auto* const home = dynamic_cast<capability::DeviceExecutor*>(target.get());
+  const json::Object& before = done.params.values()[kBefore].ObjectOrEmpty();
+  if (home == nullptr || (before.empty() && !done.params.Flag("already"))) return std::nullopt;
+
+  int count = 0;
+  for (const core::Action& order : Restoring(before)) {
+    Command back = undo;
+    back.action = done;
+    back.action.capability = order.capability;
+    for (const char* const name : {kBefore, "verified", "count"}) back.action.params.Remove(name);
+    for (const auto& [name, value] : order.params.values()) back.action.params.Set(name, value);
+    const std::string key = Format("{} {} {}", undo.Key(), done.target_id, ++count);
+    const Result<DeviceOutcome> outcome = home->ExecuteDevice(undo.ctx, key, back.action);
+    if (!outcome) return Failed(std::move(back), outcome.error());
+    if (!outcome->no_effect.empty() || !outcome->unavailable.empty()) return Told(std::move(back), *outcome);
+  }
+  Command restored = undo;
+  restored.action.params.Set("restored", true);
+  return End(restored, core::status::kDone);
 }
 
 std::optional<Reply> Devices::TurnOffOthers(const Command& command, const DeviceOutcome& outcome,

@@ -22,6 +22,7 @@ class Devices final : public Domain {
   }
   std::optional<Reply> Handle(Command command) const override;
   std::optional<Reply> CarryOut(Command command) const override;
+  std::optional<Reply> Undo(const Command& undo, const core::Action& done) const override;
 
  private:
   // "Mach das Licht aus" means those of the room that are on, when its main light is not. Nothing when none is.

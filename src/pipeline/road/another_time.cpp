@@ -14,6 +14,7 @@
 #include "base/text.h"
 #include "capability/target.h"
 #include "pipeline/road/filling.h"
+#include "pipeline/road/just_done.h"
 #include "pipeline/words/answer.h"
 
 namespace kesp::pipeline {
@@ -23,16 +24,6 @@ bool CanMoveEvents(const Parts& parts) {
   const std::shared_ptr<capability::Target> target = parts.targets.For("event.move");
   const auto* const writer = dynamic_cast<const capability::CalendarWriter*>(target.get());
   return writer != nullptr && writer->Caps().update;
-}
-
-// What is meant in place of what was done: "um elf" of "Nein, doch lieber um elf". Empty where nothing is put right.
-std::string Instead(std::string_view utterance, const words::Lexicon& lexicon) {
-  const std::string_view behind = words::BehindNo(utterance);
-  if (behind.size() == utterance.size()) return "";
-  const std::vector<words::Token> tokens = words::Tokens(behind);
-  const auto said = std::ranges::find_if_not(
-      tokens, [&](const words::Token& token) { return lexicon["verify:correction_skip"].Is(token.word); });
-  return said == tokens.end() ? "" : std::string(behind.substr(said->place.start));
 }
 
 core::TimeValue Resolve(const Command& command, std::string_view said, core::TimeKind kind) {
@@ -123,16 +114,6 @@ bool AsksToRemind(const core::Card& card) {
   return is_todo && (text.contains("erinner") || text.contains("remind"));
 }
 
-// The card of what was done a moment ago; null without one.
-store::Cards::CardPtr JustDone(const Parts& parts, const Context& ctx) {
-  const core::Request& request = *ctx.Get<core::Request>();
-  const store::Cards::CardPtr last = parts.cards.Card(ctx.Get<core::Session>()->last_card);
-  if (last == nullptr || !last->trace || !last->trace->understood) return nullptr;
-  const bool is_own =
-      request.recorded_at - last->recorded_at <= parts.windows.dialog && last->speaker == request.speaker;
-  return is_own && last->actions.size() == last->trace->understood->intents.size() ? last : nullptr;
-}
-
 // A timer takes another length, an alarm or a reminder on the clock another time.
 std::optional<core::Intent> OnClock(const Command& before, const core::Action& done, const std::string& said) {
   const json::Array& items = done.params.values()["items"].ListOrEmpty();
@@ -156,7 +137,8 @@ std::optional<core::Intent> OnClock(const Command& before, const core::Action& d
 std::optional<core::Intent> Anew(const Road& road, const Context& ctx, core::Intent intent, const core::Action& done,
                                  const std::string& said, bool lacks_time) {
   constexpr std::string_view kClocks[] = {"clock.alarm", "clock.change", "clock.timer"};
-  if (done.status != core::status::kDone || intent.capability != done.capability) return std::nullopt;
+  const bool is_done = done.status == core::status::kDone || done.status == core::status::kDraft;  // none that rings
+  if (!is_done || intent.capability != done.capability) return std::nullopt;
   if (lacks_time) intent.capability = "reminder.create";
   const Command before = road.Begin(ctx, intent);
   if (Contains(kClocks, done.capability)) return OnClock(before, done, said);

@@ -91,7 +91,9 @@ Reply Road::ByTarget(const Command& command) const {
   const bool may_help = target->IsRetryable() && !capability::IsFinal(done.error());
   failed.action.retry = may_help && parts_.retry && parts_.retry(command, target->Name(), done.error());
   const bool is_capture = !words::CaptureSlot(command.action.capability, parts_.catalog).empty();
-  if (is_capture && !may_help) failed.action.status = core::status::kInbox;  // what nobody takes is not lost
+  const bool is_told = command.intent.Has("told");  // "Das Auto ist gekauft" was no order
+  if ((is_capture || is_told) && !may_help)
+    failed.action.status = core::status::kInbox;  // what nobody takes is not lost
   return failed;
 }
 

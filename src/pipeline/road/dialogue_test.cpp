@@ -435,7 +435,7 @@ TEST(Dialogue, KeepsAllThatWasSaid) {
   House house([&](Parts& parts) {
     parts.inbox = [&](const Context& ctx, std::string_view id, const core::Action&) {
       kept.push_back(Format("{}: {}", id, ctx.Get<core::Request>()->text));
-      return Result<>();
+      return Result<std::string>("");
     };
   });
   house.targets.Bind("event.create", nullptr);

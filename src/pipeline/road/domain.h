@@ -107,6 +107,12 @@ class Domain {
   // Carries out what was decided, or got a yes. What it leaves goes to the capability's target.
   virtual std::optional<Reply> CarryOut(Command) const { return std::nullopt; }
 
+  // Takes back what it has carried out, for a "system.undo", and tells how things are then. What it leaves is taken
+  // back by the capability's target.
+  virtual std::optional<Reply> Undo(const Command& /*undo*/, const core::Action& /*done*/) const {
+    return std::nullopt;
+  }
+
   // A command that waits for an answer, as it is meant after one that only its domain understands: "Lieber per Signal",
   // "Nein, auf dem Handy". `said` begins behind the no.
   virtual std::optional<core::Intent> PutRight(const Command& /*waiting*/, std::string_view /*said*/) const {

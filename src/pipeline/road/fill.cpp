@@ -88,6 +88,11 @@ void Road::Fill(Command& command) const {
     }
   }
   FillTexts(command, *capability);
+  if (capability->id == "reminder.create" || capability->id == "todo.create") {
+    if (const std::string title = params.Text("title"); !title.empty()) {
+      params.Set("title", command.language.speech->Task(title));
+    }
+  }
   if (std::string body = command.Said("body");
       !body.empty() && !words::CaptureSlot(capability->id, parts_.catalog).empty()) {
     params.Set("body", std::move(body));

@@ -139,8 +139,11 @@ void Keep(const Parts& parts, const Context& ctx, int place, Reply& reply) {
   const std::string id = Format("{}#inbox{}", request.id, place);
   // Words are kept also when their device has hung up.
   const Context words = ctx.With(std::move(request)).Detached(parts.tasks);
-  const Result<> kept = Do("inbox", [&] { return parts.inbox(words, id, reply.action); });
-  if (kept) return;
+  const Result<std::string> kept = Do("inbox", [&] { return parts.inbox(words, id, reply.action); });
+  if (kept) {
+    reply.action.target_id = *kept;
+    return;
+  }
   log::Warn("inbox entry could not be written", {{"key", id}, {"err", kept.error()}});
   reply.action.status = core::status::kError;
   reply.action.reason = Format("inbox: {}", kept.error().text());

@@ -89,7 +89,8 @@ struct Parts {
   std::vector<std::string> agents = {"claude", "cloud code", "codex", "zededa"};
 
   // Keeps an action for the user to look at. `id` is the same for a repeat.
-  std::function<Result<>(const Context&, std::string_view id, const core::Action&)> inbox = {};
+  // Gives the id of what it keeps.
+  std::function<Result<std::string>(const Context&, std::string_view key, const core::Action&)> inbox = {};
 
   // Queues a command that its target could not carry out, to be tried again by Road::Try; no when it is not queued.
   std::function<bool(const Command&, std::string_view target, const Error&)> retry = {};

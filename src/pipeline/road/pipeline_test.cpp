@@ -296,7 +296,7 @@ TEST(Pipeline, AnswersWhateverBreaks) {
       parts.inbox = [&, broken](const Context& ctx, std::string_view id, const core::Action&) {
         if (broken == "inbox") throw std::runtime_error("broken");
         kept.push_back(Format("{} {}", id, ctx.Get<core::Request>()->text));
-        return Result<>();
+        return Result<std::string>("");
       };
     });
     house.road().Add(std::make_unique<Broken>(broken));

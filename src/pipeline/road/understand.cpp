@@ -8,6 +8,7 @@
 #include "base/contains.h"
 #include "base/guard.h"
 #include "pipeline/road/another_one.h"
+#include "pipeline/road/another_thing.h"
 #include "pipeline/road/another_time.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/message.h"
@@ -56,6 +57,9 @@ class Reader final {
     const words::Noise noise = words::NoiseIn(request_.text, words());
     const bool is_noise = noise == words::Noise::kYesOrNo ? !MayContinue() : noise != words::Noise::kNone;
     if (is_noise) return Noise(std::string(ToText(noise)));
+    if (is_interactive_) {
+      if (auto besides = AnotherThing(road_, ctx_)) return {.understanding = *std::move(besides)};
+    }
 
     Reading by_rules = ByRules();
     const bool is_understood = !by_rules.understanding.intents.empty();

@@ -19,6 +19,7 @@ class Undoing final : public Domain {
   std::vector<std::string_view> Capabilities() const override { return {"reminder.create", "system.undo"}; }
   std::optional<Reply> Handle(Command command) const override;
   std::optional<Reply> CarryOut(Command command) const override;
+  std::optional<Reply> Undo(const Command& undo, const core::Action& done) const override;
 
  private:
   const Road& road_;
