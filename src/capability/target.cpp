@@ -14,6 +14,8 @@ Error Failed(std::string_view service, std::string_view kind, std::string_view m
   return Error(Format("{}: {}{}: {}", service, kind, http, message), Failure(kind, final, status));
 }
 
+Error Final(const Error& error) { return Error(error.text(), Failure(FailureKind(error), true)); }
+
 std::string FailureKind(const Error& error) {
   std::string kind;
   error.Each([&kind](const Error& part) {

@@ -126,6 +126,9 @@ struct Failure : Error::Detail {
 // "mail: not_found (HTTP 404): no such thread", with the payload above.
 Error Failed(std::string_view service, std::string_view kind, std::string_view message, bool final, int status);
 
+// The same error, of the same kind, after which nobody tries again.
+Error Final(const Error& error);
+
 // The first kind that the error names; without one "disk_full", "timeout" when a deadline passed, else empty.
 std::string FailureKind(const Error& error);
 

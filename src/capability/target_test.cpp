@@ -35,6 +35,7 @@ TEST(Failure, IsFoundAnywhereInTheError) {
       {Error("given up", Cancelled()), "", false},
       {Wrap("calendar", timeout), "timeout", false},
       {Wrap("journal", Error("No space left on device", file::Failure(ENOSPC))), "disk_full", false},
+      {Final(Error("No space left on device", file::Failure(ENOSPC))), "disk_full", true},
       {Wrap("calendar", Error("401", Refused())), "auth", true},
       {Error::Because("two legs failed", {timeout, busy}), "unavailable", false},
       {Error::Because("two legs failed", {busy, nothing_matches}), "unavailable", true},

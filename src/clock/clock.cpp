@@ -104,8 +104,8 @@ Result<Item> Clock::Apply(std::string_view id, const Change& change, bool may_be
     const std::unique_lock lock(mutex_);
     Follow();
     const auto found = items_.find(id);
-    if (found == items_.end() || (!may_be_over && !IsActive(found->second)))
-      return Error("no such timer or alarm", NotFound());
+    const bool is_there = found != items_.end() && (may_be_over || IsActive(found->second));
+    if (!is_there) return Error("no such timer or alarm", NotFound());
     item = found->second;
     TRY(change(item, now()));
     Replace(found->second, item, false);

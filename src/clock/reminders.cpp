@@ -45,6 +45,16 @@ std::string Announcement(std::string_view text, const Reminder& reminder, const 
   return Format("In {} {}: {}", minutes, unit, text);
 }
 
+// What makes the entry of one the entry of the other.
+capture::Change ChangeBetween(const Item& old, const Item& item) {
+  capture::Change change = {.deleted = !IsActive(item)};
+  if (item.at != old.at || item.rrule != old.rrule) {
+    change.time = {{"type", item.rrule.empty() ? "point" : "recurrence"}, {"start", Rfc3339(item.at)}};
+    if (!item.rrule.empty()) change.time->Set("rrule", item.rrule);
+  }
+  return change;
+}
+
 }  // namespace
 
 Time Reminders::Tick() {
@@ -96,18 +106,18 @@ Result<Item> Reminders::Apply(std::string_view id, const Change& change) {
   if (!old) return Error("no such reminder", NotFound());
   Item item = *old;
   TRY(change(item, now()));
-  capture::Change changed = {.deleted = !IsActive(item)};
-  if (item.at != old->at || item.rrule != old->rrule) {
-    changed.time = {{"type", item.rrule.empty() ? "point" : "recurrence"}, {"start", Rfc3339(item.at)}};
-    if (!item.rrule.empty()) changed.time->Set("rrule", item.rrule);
-  }
-  TRY(journal_.Set(id, changed));
+  TRY(journal_.Set(id, ChangeBetween(*old, item)));
   return item;
 }
 
 Result<Item> Reminders::Restore(const Item& before) {
-  TRY(journal_.Restore(before.id));
-  return Apply(before.id, PutBack(before));
+  Item item = before;
+  TRY(PutBack(before)(item, now()));
+  const capture::Journal::EntryPtr entry = journal_.Get(before.id);
+  const std::optional<Item> old = entry != nullptr ? ItemOf(*entry) : before;  // what is deleted has kept its time
+  if (!old) return Error("no such reminder", NotFound());
+  TRY(journal_.Restore(before.id, ChangeBetween(*old, item)));  // at once, or it might be told in between
+  return item;
 }
 
 std::optional<Item> Reminders::ItemOf(const capture::Entry& entry) const {

@@ -111,6 +111,20 @@ TEST_F(RemindersTest, AreListedMovedAndCancelled) {
   EXPECT_TRUE(reminders.Apply(plants, Cancel()).error().Is<NotFound>());
 }
 
+TEST_F(RemindersTest, ComeBackForWhatIsStillToCome) {
+  Add("reminder.create", "Müll", {{"start", "2026-03-02T18:00:00+01:00"}});
+  Add("reminder.create", "Gießen", {{"start", "2026-03-02T19:00:00+01:00"}, {"rrule", "FREQ=WEEKLY;BYDAY=MO"}});
+  Reminders reminders(*journal_, Options());
+  reminders.AddNotifier(Ear());
+  const std::vector<Item> before = reminders.Active();
+  for (const Item& item : before) ASSERT_TRUE(reminders.Apply(item.id, Cancel()));
+  now_ = At("2026-03-02T19:01").seconds();
+  EXPECT_TRUE(reminders.Restore(before[0]).error().Is<NotPossible>());
+  ASSERT_TRUE(reminders.Restore(before[1]));
+  EXPECT_THAT(ToldAt(reminders, "2026-03-02T19:02", 0), ElementsAre());
+  EXPECT_THAT(ToldAt(reminders, "2026-03-09T19:00", 1), ElementsAre("Gießen"));
+}
+
 TEST_F(RemindersTest, WhoeverFailedIsAskedAgain) {
   const log::Capture quiet;
   Add("reminder.create", "Müll", {{"start", "2026-03-02T18:00:00+01:00"}});

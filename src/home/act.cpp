@@ -105,12 +105,15 @@ class Order final {
     }
   }
 
-  // Whether the home system tells any state now.
+  // Whether the home system tells any state now, behind a call that it has not answered.
   bool Look(const Context& ctx, Device& device) {
     const std::vector<Result<Entity>> states = device.States(ctx.Within(kReadLimit), called_);
     for (const Result<Entity>& state : states) {
       if (state) See(*state);
     }
+    // The lamps that were on may shine as they did.
+    outcome_.unverified.insert(outcome_.unverified.end(), outcome_.changed.begin(), outcome_.changed.end());
+    outcome_.changed.clear();
     return std::ranges::any_of(states, &Result<Entity>::has_value);
   }
 

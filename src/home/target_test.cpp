@@ -180,6 +180,8 @@ TEST(Act, LooksForWhatCameOfACallWithoutAnswer) {
   EXPECT_EQ(Came(house, Order("device.on", "light.off switch.off light.dead light.blind"), house.settings()),
             R"({"changed":["light.off","switch.off"],"no_effect":["light.dead"],"unverified":["light.blind"],)"
             R"("waited_ms":1500})");
+  EXPECT_EQ(Came(house, Order("light.set", "light.on", {{"brightness_pct", 30}}), house.settings()),
+            R"({"unverified":["light.on"],"waited_ms":0})");
   house.failing_reads = 2;
   EXPECT_EQ(Came(house, Order("device.off", "light.off"), house.settings()), "no answer");
 }

@@ -206,6 +206,7 @@ void Cards::WriteMissing() {
   for (const std::string& id : missing) {
     if (const CardPtr card = Card(id)) lines.push_back(json::Write(*card));
   }
+  if (lines.empty()) return;  // somebody else was faster
   const LineQueue::Place place = file_->Add(text::Join(lines, "\n"));
   saving.unlock();
   if (file_->Write(place)) {
@@ -293,6 +294,7 @@ void Cards::Forget(const std::string& request_id) {
   const auto latest = latest_.find(known->second.content);
   if (latest != latest_.end() && latest->second.request_id == request_id) latest_.erase(latest);
   known_.erase(known);
+  missing_.erase(request_id);
 }
 
 }  // namespace kesp::store

@@ -36,8 +36,12 @@ bool IsTodo(const Entry& entry) {
 
 Error Unknown() { return Error("journal: unknown entry", UnknownEntry()); }
 
-// The same error, after which nobody tries again.
-Error Final(const Error& error) { return Error(error.text(), capability::Failure("", true)); }
+// The entry with another value in one field.
+template <class Value>
+Journal::EntryPtr With(Entry entry, Value Entry::* field, Value value) {
+  entry.*field = std::move(value);
+  return std::make_shared<const Entry>(std::move(entry));
+}
 
 }  // namespace
 
@@ -135,11 +139,19 @@ Result<> Journal::Undo(const Context&, const core::Action& done) {
   if (done.capability == "list.remove") {
     if (const EntryPtr struck = Get(done.target_id)) return Reopen(struck->done_by);
   }
-  const Result<EntryPtr> changed =
-      Set(done.target_id, done.capability == "todo.complete" ? Change{.done = false} : Change{.deleted = true});
-  if (!changed) return changed.error().Is<UnknownEntry>() ? Final(changed.error()) : changed.error();
-  const std::string replaced = done.params.Text("instead_of");
-  return replaced.empty() ? Result<>() : Restore(replaced);
+  std::unique_lock saving(saving_);
+  const Item* const item = Find(done.target_id);
+  if (item == nullptr) return capability::Final(Unknown());
+  Changes changes;
+  const bool completed = done.capability == "todo.complete";
+  changes.emplace(item, With(*item->entry, completed ? &Entry::done : &Entry::deleted, !completed));
+  if (const Item* const replaced = Find(done.params.Text("instead_of"), true)) {
+    changes.emplace(replaced, With(*replaced->entry, &Entry::deleted, false));
+  }
+  TRY(Replace(changes));
+  saving.unlock();
+  Announce();
+  return {};
 }
 
 std::vector<Journal::EntryPtr> Journal::List(std::string_view capability) const {
@@ -169,12 +181,13 @@ Result<Journal::EntryPtr> Journal::Set(std::string_view id, const Change& change
   return changed;
 }
 
-Result<> Journal::Restore(std::string_view id) {
+Result<> Journal::Restore(std::string_view id, const Change& change) {
   std::unique_lock saving(saving_);
   const Item* item = Find(id, true);
   if (item == nullptr) return Unknown();
   Entry entry = *item->entry;
   entry.deleted = false;
+  entry.Apply(change);
   TRY(Replace(*item, std::move(entry)));
   saving.unlock();
   Announce();
@@ -250,7 +263,7 @@ Result<std::string> Journal::Clear(std::string_view key, const core::Action& act
     if (item.open && item.capability == "list.add" && list.IsAbout(item.entry->params)) listed.push_back(&item);
   }
   const Result<> ticked = Tick(key, listed);
-  if (!ticked) return Final(ticked.error());  // later, it would take away what was added since
+  if (!ticked) return capability::Final(ticked.error());  // later, it would take away what was added since
   ids_.emplace(key, key);
   saving.unlock();
   Announce();
@@ -273,9 +286,7 @@ Result<> Journal::Reopen(std::string_view key) {
   Changes changes;
   for (const Item& item : items_) {
     if (item.entry->done_by != key || !item.entry->done || item.entry->deleted) continue;
-    Entry entry = *item.entry;
-    entry.done = false;
-    changes.emplace(&item, std::make_shared<const Entry>(std::move(entry)));
+    changes.emplace(&item, With(*item.entry, &Entry::done, false));
   }
   TRY(Replace(changes));
   saving.unlock();

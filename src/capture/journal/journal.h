@@ -80,8 +80,8 @@ class Journal final : public capability::Target,
   // Gives back the changed entry.
   Result<EntryPtr> Set(std::string_view id, const Change& change);
 
-  // Shows a deleted entry again, whose deletion is taken back.
-  Result<> Restore(std::string_view id);
+  // Changes an entry and shows it again if it was deleted.
+  Result<> Restore(std::string_view id, const Change& change);
 
   // Notes that an entry's reminder went out then, or was given up as missed; also of a deleted entry.
   Result<> MarkFired(std::string_view id, const Time& time, bool missed);

@@ -277,6 +277,21 @@ TEST_F(JournalTest, ListsLoseOneThingOrAll) {
   EXPECT_TRUE(!failed && capability::IsFinal(failed.error())) << "a later try would clear what is added until then";
 }
 
+TEST_F(JournalTest, ACorrectionIsTakenBackAsAWhole) {
+  const auto journal = Open();
+  ASSERT_TRUE(journal->Execute(ctx_, "a", Action("reminder.create")));
+  core::Action later = Action("reminder.create", {{"instead_of", "journal-1"}});
+  later.target_id = journal->Execute(ctx_, "b", later).value();
+  ASSERT_TRUE(journal->Set("journal-1", {.deleted = true}));
+  {
+    const FolderRights rights(folder_.path(), 0500);
+    EXPECT_FALSE(journal->Undo(ctx_, later));
+  }
+  EXPECT_THAT(Ids(*journal), ElementsAre("journal-2"));
+  ASSERT_TRUE(journal->Undo(ctx_, later));
+  EXPECT_THAT(Ids(*journal), ElementsAre("journal-1"));
+}
+
 TEST_F(JournalTest, DeletedEntriesCanOnlyBeMarked) {
   const auto journal = Open();
   ASSERT_TRUE(journal->Execute(ctx_, "a", Action("reminder.create")));

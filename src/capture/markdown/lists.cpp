@@ -95,7 +95,7 @@ Result<std::string> Lists::Execute(const Context& ctx, std::string_view key, con
   });
   if (done || action.capability != "list.clear") return done;
   // A later try would take away what was added since.
-  return Error(done.error().text(), capability::Failure("", true));
+  return capability::Final(done.error());
 }
 
 Result<std::vector<std::string>> Lists::Query(const Context&, const core::Action& action) {

@@ -221,19 +221,25 @@ Result<std::string> Target::Carry(const Context& ctx, std::string_view key, cons
 }
 
 Result<> Target::Undo(const Context& ctx, const core::Action& done) {
-  const std::unique_lock lock(mutex_);
+  std::unique_lock lock(mutex_);
   const auto is_meant = [&done](const Step& step) {
     return step.action.capability == done.capability && step.action.params.Text("list") == done.params.Text("list") &&
            capability::AnswerLine("", step.action.params) == capability::AnswerLine("", done.params);
   };
   const auto newest = std::find_if(steps_.rbegin(), steps_.rend(), is_meant);
   if (newest == steps_.rend()) return Error("markdown: nothing to take back", capability::Failure("", true));
-  std::vector<Change> back = newest->changes;
+  Step step = std::move(*newest);
+  steps_.erase(std::next(newest).base());
+  lock.unlock();
+
+  std::vector<Change> back = step.changes;
   std::ranges::reverse(back);
   for (Change& change : back) std::swap(change.before, change.after);
-  TRY(Wrap("markdown " + options_.name, Apply(ctx, back)));
-  steps_.erase(std::next(newest).base());
-  return {};
+  Result<> undone = Wrap("markdown " + options_.name, Apply(ctx, back));
+  if (undone) return {};
+  lock.lock();
+  steps_.push_back(std::move(step));
+  return undone;
 }
 
 // All changes of a file at once.

@@ -113,13 +113,21 @@ bool HasBareHour(const core::Action& action) {
   });
 }
 
+// What the halves of the day are called.
+std::pair<const char*, const char*> Halves(const Command& command) {
+  if (IsEnglish(command.request().language)) return {"in the morning", "in the evening"};
+  return {"morgens", "abends"};
+}
+
+core::TimeValue Resolve(const Command& command, std::string_view time) {
+  return command.language.times->Resolve(time, command.request().recorded_at, core::TimeKind::kAppointment);
+}
+
 // Nobody has dinner at seven in the morning.
 void SetEvening(Command& command) {
   core::Action& action = command.action;
   if (!IsInEvening(action.params.Text("title")) || !HasBareHour(action)) return;
-  const char* const evening = IsEnglish(command.request().language) ? "in the evening" : "abends";
-  const core::TimeValue time = command.language.times->Resolve(
-      Format("{} {}", command.Said("time"), evening), command.request().recorded_at, core::TimeKind::kAppointment);
+  const core::TimeValue time = Resolve(command, Format("{} {}", command.Said("time"), Halves(command).second));
   if (!time.start || time.certainty != core::certainty::kSure) return;
   Settle(action);
   SetTime(action, time);
@@ -154,16 +162,13 @@ void ReadTitle(Command& command) {
 }
 
 std::optional<core::Question> AskHalfOfDay(const Command& command) {
-  const std::string said = command.Said("time");
   const bool is_decided = !command.action.params.values()["time"]["type"].TextOrEmpty().empty();
   if (is_decided || !HasBareHour(command.action)) return std::nullopt;
-  const bool is_english = IsEnglish(command.request().language);
   core::Question question{.slot = "time"};
-  for (const char* const half : {is_english ? "in the morning" : "morgens", is_english ? "in the evening" : "abends"}) {
-    std::string time = Format("{} {}", said, half);
-    const core::TimeValue value =
-        command.language.times->Resolve(time, command.request().recorded_at, core::TimeKind::kAppointment);
-    if (value.rrule.empty()) return std::nullopt;
+  const auto [morning, evening] = Halves(command);
+  for (const char* const half : {morning, evening}) {
+    std::string time = Format("{} {}", command.Said("time"), half);
+    if (Resolve(command, time).rrule.empty()) return std::nullopt;
     question.choices.push_back({.label = half, .value = std::move(time)});
   }
   return question;

@@ -17,7 +17,6 @@ namespace {
 
 using clock::Item;
 using core::status::kDone;
-using core::status::kError;
 using core::status::kRejected;
 namespace kind = clock::kind;
 namespace state = clock::state;
@@ -352,17 +351,18 @@ class Handler final {
 
   Reply Apply(const std::vector<Item>& items, const std::function<clock::Change(const Item&)>& change) {
     std::vector<Item> changed;
-    std::string failure;
+    std::optional<Error> failure;
     for (const Item& item : items) {
       Result<Item> result = Apply(item, change(item));
       if (result) {
         changed.push_back(*std::move(result));
       } else {
-        failure = result.error().text();
+        failure = result.error();
       }
     }
     List(changed);
-    return End(command_, changed.empty() && !items.empty() ? kError : kDone, failure);
+    if (changed.empty() && failure) return Fail(command_, *failure);
+    return End(command_, kDone, failure ? failure->text() : "");
   }
 
   Reply Found(const std::vector<Item>& items) {
