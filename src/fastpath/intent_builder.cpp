@@ -132,8 +132,12 @@ std::string_view IntentBuilder::SpanOf(const Taken& taken, const Capture& captur
   const bool message = capture.kind->content == Content::kMessage;
   std::string_view text =
       Wording(taken.utterance, WithCourtesies(taken, capture), message ? FinalMarks::kKept : FinalMarks::kDropped);
-  // "Could you tell Anna to call me?" asks the assistant, not Anna.
-  const bool asked = message && taken.utterance.polite && taken.Find("clause") != nullptr;
+  // "Could you tell Anna to call me?" and "Could you tell Anna I'm late?" ask the assistant, not Anna.
+  const Tokens run = capture.run;
+  const bool opens_question = run.front().word.In(List::kQuestionWords) || run.front().word.In(List::kQuestionVerbs);
+  const bool dictated = IsBehindColon(taken.utterance, run);
+  const bool asked =
+      message && taken.utterance.polite && (taken.Find("clause") != nullptr || !(opens_question || dictated));
   return asked ? text::Trim(text::TrimEnd(text, "?")) : text;
 }
 

@@ -50,6 +50,7 @@ std::vector<std::string> BesideLight(const Vocabulary& words, std::string_view t
     if (front.ends_with('n') || front.ends_with('s'))
       rest.emplace_back(front.substr(0, front.size() - 1));  // "Küchen-"
   }
+  std::erase_if(rest, [&](const std::string& word) { return Contains(words.lamp_kinds, word); });
   return rest;
 }
 

@@ -23,6 +23,7 @@ constexpr Words Vocabulary::* kLists[] = {
     &Vocabulary::pronouns,     &Vocabulary::everywhere,    &Vocabulary::here,       &Vocabulary::ceiling_words,
     &Vocabulary::helper_words, &Vocabulary::possessives,   &Vocabulary::anything,   &Vocabulary::open,
     &Vocabulary::closed,       &Vocabulary::front_door,    &Vocabulary::dark_nouns, &Vocabulary::any,
+    &Vocabulary::lamp_kinds,
 };
 
 constexpr int kColdest = 9000;  // kelvin

@@ -48,6 +48,7 @@ struct Vocabulary {
   std::map<std::string, Words> room_words;  // by the kind of room, which all languages name alike: "bath"
   Words everywhere;
   Words here;           // the room from which it is asked
+  Words lamp_kinds;     // name no place in front of a generic word: "floor lamp"
   Words ceiling_words;  // mark a light as a room's main light
   Words helper_words;   // mark a switch as no lamp
   Words possessives;

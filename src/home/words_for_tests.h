@@ -14,6 +14,7 @@ inline const Vocabulary& SomeWords() {
                      {"bedroom", {"Schlafzimmer", "bedroom"}},
                      {"kitchen", {"Küche"}},
                      {"hall", {"hall"}}},
+      .lamp_kinds = {"floor"},
       .ceiling_words = {"Deckenlampe", "ceiling light"},
       .helper_words = {"Automatik", "child lock"},
       .opening_nouns = {{"Fenster", "window"}, {"Tür", "door"}, {"Tor", "gate"}},

@@ -147,6 +147,11 @@ TEST(HomeTalk, English) {
                {"Turn on the front door lock", "I can't control front door lock."},
                {"Is the cellar locked?", "I don't have a sensor for that."},
                {"Are any lights on in the kitchen?", "No, they're all off."}}},
+             {"",
+              {{"Turn on the floor lamp", "I can't find \"floor lamp\"."},  // nor is the ground floor meant
+               {"The kitchen's on", "I put that in your inbox."},
+               {"Right on", "I put that in your inbox."},
+               {"Kitchen on", "Okay, all the lights are on."}}},
          });
 }
 

@@ -90,6 +90,11 @@ TEST_F(HouseholdTalk, English) {
                         {"No, oat milk", "Undone: \"eggs\". Added."},
                         {"And that's it", "I only caught part of that."},
                         {"What's on the grocery list?", "You have 2 open items: oat milk, milk."}},
+                       {{"Put bread on the shopping list", "Added."},
+                        {"And milk", "Added."},
+                        {"Not bread, rolls", "I put that in your inbox."},
+                        {"What's on the shopping list?", "You have 2 open items: milk, bread."},
+                        {"Not the milk", "Taken off."}},
                        {{"Turn on the light", "Okay, the light is on."},
                         {"No, in the bathroom", "Okay, back to how it was. Okay, the light in the bathroom is on."},
                         {"Undo that", "Okay, back to how it was."}},
@@ -98,6 +103,17 @@ TEST_F(HouseholdTalk, English) {
                         {"Cancel the one at eight", "The alarm at 8 AM tomorrow is canceled."},
                         {"Take that back", "Okay, the alarm at 8 AM tomorrow is set again."}},
                    });
+}
+
+// Nothing is put on a list, or taken off, by what is said to somebody in the room.
+TEST_F(HouseholdTalk, FamiliesTalkBehindACommand) {
+  for (const std::string_view said :
+       {"No problem", "No more milk", "Oh no, the cat!", "No, five minutes", "No, school", "And brush your teeth"}) {
+    Talk talk(AtHome());
+    talk.Say("Put milk on the shopping list", "en");
+    talk.Say(said, "en");
+    EXPECT_EQ(talk.Say("What's on the shopping list?", "en"), "You have one open item: milk.") << said;
+  }
 }
 
 // Whoever visits may silence what rings, but asks before somebody sleeps too long.

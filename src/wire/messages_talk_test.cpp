@@ -176,6 +176,11 @@ TEST(MessagesTalk, English) {
           {{"From now on text Mira on Signal", "Always write Mira Sommer on Signal from now on?"},
            {"Yes", "Okay, from now on I'll write Mira Sommer on Signal."}},
           {{"Ask Mira if she has time", "To Mira Sommer on WhatsApp Privat: “Have you time?” Send it?"}},
+          {{"Could you tell Mira I'm late?", "To Mira Sommer on WhatsApp Privat: “I'm late”. Send it?"},
+           {"Actually, say I'm on my way", "To Mira Sommer on WhatsApp Privat: “I'm on my way.” Send it?"},
+           {"No, tell Helga", "To Helga Sommer on WhatsApp Privat: “I'm on my way.” Send it?"},
+           {"And eggs", "What should I say?"},
+           {"Yes", "What should I say?"}},
       });
 }
 

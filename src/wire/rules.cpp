@@ -133,8 +133,9 @@ Outcome Rules::Command(std::string_view text, const core::ActiveContext& context
 std::optional<core::Intent> Rules::ShortOrder(std::string_view text) const {
   static const Expression kShort(R"((?i)^\s*(?:(?:der|die|das|den|the)\s+)?(?P<name>\S+(?:\s+\S+)?)\s+)"
                                  R"((?:(?P<on>an|ein|on)|aus|off)(?:,?\s+(?:bitte|please))?[.!]*\s*$)");
+  static const Expression kTold(R"((?i)(?:['’](?:m|re|s)|\s(?:are|is|ist|sind)|^(?:left|links|rechts|right))$)");
   const std::optional<kesp::Match> said = reach_.knows_device ? kShort.Find(text) : std::nullopt;
-  if (!said) return std::nullopt;
+  if (!said || kTold.In((*said)["name"])) return std::nullopt;  // "It's on" is no order, though there is "Mira's Lamp"
   core::Intent order = {.capability = said->Has("on") ? "device.on" : "device.off",
                         .spans = {{"target", std::string((*said)["name"])}}};
   return reach_.knows_device(order) ? std::optional(std::move(order)) : std::nullopt;

@@ -29,8 +29,10 @@ bool IsName(Tokens run) {
 // "Turn it off" is about the device before; in a longer name "it" has no place.
 bool IsTarget(Tokens run) { return IsName(run) || (run.size() == 1 && run.front().norm == "it"); }
 
-// Without a verb before it the word must be one for a device.
-bool IsDevice(Tokens run) { return IsName(run) && Home().IsDeviceNoun(run.back().norm); }
+// Without a verb before it the word must be one for a device. "The light's on" tells something.
+bool IsDevice(Tokens run) {
+  return IsName(run) && Home().IsDeviceNoun(run.back().norm) && !run.back().norm.ends_with("'s");
+}
 
 // "Make the living room light blue" is about the light of a room, and wants no light blue, which "Make the lamp light
 // blue" does.

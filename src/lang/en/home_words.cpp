@@ -123,6 +123,7 @@ home::Vocabulary HomeWords() {
           },
       .everywhere = {"everywhere", "house", "home", "apartment", "flat", "all rooms", "every room", "all the rooms"},
       .here = {"here", "in here"},
+      .lamp_kinds = {"floor"},
       .ceiling_words = {"ceiling", "ceiling light", "ceiling lamp", "main light", "overhead light"},
       .helper_words = {"auto", "automation", "automatic", "mode", "schedule", "child lock", "lock", "sensor", "motion",
                        "permit join"},

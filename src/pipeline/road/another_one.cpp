@@ -73,7 +73,8 @@ std::optional<core::Understanding> MessageAnew(const Road& road, const Context& 
 
 std::string AlsoTo(std::string_view utterance) {
   static const Expression kAlso(
-      R"((?i:^\s*(?:(?:ja|yes|ok|okay|und|and|bitte|please|schreibe?|schicke?|schick['’]?s|sage?|send|tell|text|)"
+      R"((?i:^\s*(?:(?P<same>und|and)\s+)?))"
+      R"((?i:(?:(?:ja|yes|ok|okay|und|and|bitte|please|schreibe?|schicke?|schick['’]?s|sage?|send|tell|text|)"
       R"(das|es|it|that)[\s,]+)*)"
       R"((?P<same>(?:(?:das|es|it|that)\s+)?(?:auch|also|dasselbe|das\s+gleiche|das\s+selbe|the\s+same(?:\s+thing)?)\s+)?)"
       R"((?:(?:an|to|der|dem)\s+)*)(?P<name>\p{Lu}[\p{L}.'’-]*(?:\s+\p{Lu}[\p{L}.'’-]*)?))"

@@ -32,7 +32,27 @@ constexpr std::string_view kNoThings[] = {
     "now", "then", "so", "on", "off", "here", "there", "wait", "later", "wrong", "right", "stop", "never", "honey",
     "darling", "mom", "mum", "dad", "guys", "kids", "man", "god", "thanks", "help", "okay", "sorry", "please", "again",
     "done", "enough", "bye", "stupid", "silly", "nonsense", "good", "bad", "fine", "great", "yes", "yeah"};
+
+// Nor does this, as a whole: "And homework", "No, the cat!" English does not tell things by their capital letters.
+constexpr std::string_view kCalledOut[] = {
+    "the …", "my …", "your …", "his …", "her …", "their …", "* the …", "* your …", "* my …", "too *", "just …",
+    "daddy", "mummy", "mommy", "grandma", "grandpa", "granny", "nan", "baby", "babe", "dear", "love", "sweetheart",
+    "sweetie", "mate", "buddy", "boys", "girls", "everyone", "everybody",
+    "school", "bed", "bedtime", "bath time", "story time", "homework", "shoes on", "breakfast", "lunch", "dinner",
+    "supper", "tv", "telly", "music", "lights out", "action", "cut", "quick", "quickly", "hurry", "hurry up", "quiet",
+    "silence", "peace", "really", "seriously", "honestly", "exactly", "maybe", "probably", "definitely", "both", "all",
+    "more", "less", "upstairs", "downstairs", "outside", "inside", "home", "work",
+    "out of …", "* minutes", "* more minutes", "* seconds", "* hours", "* times", "* people", "* more", "* bottles",
+    "* packs", "* packets", "* boxes", "* bags", "* cans", "* tins"};
 // clang-format on
+
+// "No problem" and "No more milk" refuse, where "No, milk" puts something right.
+bool Refuses(std::string_view utterance) {
+  static const Expression kNo(R"((?i)(?:^|[\s,.])no\s+(?P<next>\pL+))");
+  constexpr std::string_view kBeside[] = {"actually", "i", "make", "not", "rather", "sorry", "wait"};
+  const std::optional<Match> no = kNo.Find(utterance);
+  return no && !Contains(kBeside, text::Lower((*no)["next"]));
+}
 
 bool IsThing(const Behind& behind, std::string_view said) {
   constexpr size_t kLongest = 6;  // in words
@@ -41,6 +61,8 @@ bool IsThing(const Behind& behind, std::string_view said) {
       R"((?i)^(?:am|an|auf|bei|für|im|in|mit|um|unter|von|vom|zu|zum|zur|about|at|for|from|on|to|with)\s)");
   const std::vector<words::Token> tokens = words::Tokens(said);
   if (tokens.empty() || tokens.size() > kLongest || nothing.In(said) || kPlace.In(said)) return false;
+  static const words::Phrases called_out(kCalledOut);
+  if (called_out.Is(said) || (behind.instead && Refuses(behind.request.text))) return false;
   if (words::IsSmallTalk(said, 0) || !behind.ByRules(said).empty()) return false;
   if (!behind.is_english() && text::Lower(said) == said) return false;  // German things are capitalized
   const core::TimeValue time =
@@ -68,6 +90,8 @@ Intents Added(const Behind& behind, std::string_view said) {
 
 // Strikes off what was just put there, or read from there.
 Intents TakenOff(const Behind& behind, std::string_view said) {
+  static const Expression kArticle(R"((?i)^(?:the|die|den|das)\s+)");
+  if (const std::optional<Match> article = kArticle.Find(said)) said.remove_prefix((*article)[0].size());
   for (const core::Action& action : behind.done) {
     const bool is_added = action.capability == "list.add";
     if (!is_added && action.capability != "query.list") continue;
@@ -91,12 +115,15 @@ Intents Replaced(const Behind& behind) {
   static const Expression kNot(R"((?i)^(?:kein|keine|keinen|nicht|no|not)\s+(?P<old>.+?)[.!]*$)");
   static const Expression kInstead(
       R"((?i)^(?P<new>.+?),?\s+(?:statt|anstatt|nicht|instead\s+of|not)\s+(?P<old>.+?)[.!]*$)");
-  static const Expression kList(
-      R"((?i)^(?:auf\s+(?:die|den)|(?:on|to)\s+(?:the|our|my))\s+(?P<list>\pL*(?:liste|zettel)|\pL+\s+list)[.!]*$)");
+  static const Expression kNotThis(R"((?i)^\W*(?:(?:nein|no|oh)[,\s]+)*(?:nicht|not)\s+(?P<old>[^,]+),)");
+  static const Expression kList(R"((?i)^(?:auf\s+(?:die|den)|(?:(?:on|to)\s+)?(?:the|our|my))\s+)"
+                                R"((?P<list>\pL*(?:liste|zettel)|(?:\pL+\s+){1,3}list)[.!]*$)");
   if (const std::optional<Match> match = kNot.Find(behind.said)) return TakenOff(behind, (*match)["old"]);
   if (const std::optional<Match> match = kList.Find(behind.said)) return Moved(behind, (*match)["list"]);
   const std::optional<Match> both = kInstead.Find(behind.said);
+  const std::optional<Match> first = kNotThis.Find(behind.request.text);  // "Nicht Brot, Butter"
   Intents intents = both                      ? TakenOff(behind, (*both)["old"])
+                    : first                   ? TakenOff(behind, (*first)["old"])
                     : behind.done.size() == 1 ? Intents{{.capability = kUndo}}
                                               : Intents();
   Intents added = Added(behind, both ? (*both)["new"] : text::TrimEnd(behind.said, " .!"));
@@ -117,7 +144,8 @@ std::vector<core::Intent> OnThatList(const Behind& behind) {
       R"((?i)^\s*(?:(?:streich|lösch|entfern|nimm)e?\s+(?:(?:die|den|das)\s+)?(?P<thing>[^.,]+?))"
       R"((?:\s+(?:bitte|wieder|doch))*(?:\s+(?:raus|runter|weg))?|)"
       R"((?:remove|delete|cross\s+off|take\s+off)\s+(?:the\s+)?(?P<thing>[^.,]+?)(?:\s+again)?|)"
-      R"((?:take|cross)\s+(?:the\s+)?(?P<thing>[^.,]+?)\s+off(?:\s+again)?)\s*[.!]*\s*$)");
+      R"((?:take|cross)\s+(?:the\s+)?(?P<thing>[^.,]+?)\s+off(?:\s+again)?|)"
+      R"((?:nicht|not)\s+(?P<thing>(?:die|den|das|the)\s+[^.,]+?))\s*[.!]*\s*$)");
   static const Expression kRead(
       R"((?i)^\s*(?:was\s+(?:steht|ist)\s+(?:(?:jetzt|alles|noch|da)\s+)*(?:drauf|darauf)|)"
       R"(lies\s+(?:(?:sie|mal|bitte)\s+)*vor|)"

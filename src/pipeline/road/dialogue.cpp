@@ -413,7 +413,8 @@ class Listener final {
     const std::string_view asking = question_.intent.capability;
     const bool is_message = slot == "text" && (asking == "message.send" || asking.starts_with("mail."));
     if (words::TakesDictation(question_)) {
-      if (answer_ == Answer::kYes && !is_message) return Unclear();
+      const bool had_text = question_.intent.spans.contains("text");  // which was found wrong, and "Yes" is no other
+      if (answer_ == Answer::kYes && (!is_message || had_text)) return Unclear();
       if (const std::string name = is_message ? InsteadOfRecipient() : ""; !name.empty()) return With("person", name);
       if (const std::string_view text = words::Dictated(request_.text); is_message && !text.empty()) {
         return With(slot, std::string(text));

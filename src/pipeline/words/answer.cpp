@@ -165,7 +165,8 @@ std::string_view Dictated(std::string_view utterance) {
       Expression(
           R"((?is)^\s*(?:schreibe?|sage?|antworte|say|write)(?:\s+(?:ihr|ihm|ihnen))?(?:\s+(?:bitte|einfach|lieber|besser))?)"
           R"(\s*[,:]\s*(\S.*)$)"),
-      Expression(R"((?is)^\s*(?:tell|text|write)\s+(?:her|him|them)\s+(?:that\s+)?(\S.*)$)")};
+      Expression(R"((?is)^\s*(?:(?:actually|instead|just|please|rather)[\s,]+)*)"
+                 R"((?:(?:tell|text|write)\s+(?:her|him|them)|say)\s+(?:that\s+)?(\S.*)$)")};
   for (const Expression& form : forms) {
     if (const std::optional<Match> match = form.Find(utterance)) return (*match)[1];
   }

@@ -21,7 +21,7 @@ inline constexpr std::string_view kYes[] = {
     "absolutely", "certainly", "exactly", "correct", "right", "fine", "good", "looks good", "sounds good", "great",
     "that works", "works for me", "perfect", "all right", "alright", "i do", "i think so", "you bet", "by all means",
     "why not", "go ahead", "go for it", "do it", "do that", "please do", "send", "looks fine", "sounds great",
-    "all good", "let's do it", "let's go", "confirm", "confirmed", "i guess", "i guess so", "i suppose so",
+    "all good", "let's do it", "confirm", "confirmed", "i guess", "i guess so", "i suppose so",
     "if you like", "fine by me", "fine with me", "send it off", "good to go", "go ahead and"};
 
 inline constexpr std::string_view kNo[] = {
@@ -114,7 +114,8 @@ inline constexpr std::string_view kBesideLength[] = {
     "für", "auf", "for", "circa", "etwa", "about", "around", "ungefähr"};  // "Für etwa 10 Minuten"
 inline constexpr std::string_view kBeforeName[] = {
     "an", "der", "die", "den", "dem", "das", "ist", "für", "mit", "ich", "meine", "es", "to", "with", "for", "it's",
-    "i", "mean", "meant", "meinte", "schreib", "schick", "doch", "lieber", "rather", "send", "it", "make", "that", "actually", "besser",
+    "i", "mean", "meant", "meinte", "schreib", "schick", "doch", "lieber", "rather", "send", "tell", "text", "ask", "write",
+    "it", "make", "that", "actually", "besser",
     "eigentlich"};
 inline constexpr std::string_view kBeforeArea[] = {"der", "die", "das", "den", "the", "one"};
 inline constexpr std::string_view kNames[] = {"jo", "gut"};  // though they may be fillers
