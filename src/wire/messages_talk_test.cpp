@@ -255,6 +255,11 @@ TEST(MessagesTalk, ForSeveralPeople) {
                  "Nachricht an Mira Sommer über WhatsApp Privat geschickt. An Helga Sommer über WhatsApp Privat: „Bin "
                  "da“. Senden?"},
                 {"Nein", "Okay, verworfen."},
+                {"Schreib Mira und Helga: bis morgen", "An Mira Sommer über WhatsApp Privat: „Bis morgen“. Senden?"},
+                {"Mira auch", "An Mira Sommer über WhatsApp Privat: „Bis morgen“. Senden?"},
+                {"Nein, nur Helga", "An Helga Sommer über WhatsApp Privat: „Bis morgen“. Senden?"},
+                {"Helga!", "An Helga Sommer über WhatsApp Privat: „Bis morgen“. Senden?"},  // she is called
+                {"Nein", "Okay, verworfen."},
                 {"Schreib Mira und Xaver: hallo", "Wem soll ich schreiben?"}});
   EXPECT_THAT(SentBy(talk.app()), ElementsAre("mira: Bis gleich", "helga: Bis gleich", "mira: Bin da"));
 }

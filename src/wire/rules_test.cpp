@@ -174,15 +174,18 @@ TEST(Rules, TakeSeveralCommandsApart) {
 
        // One message, one note.
        {"G03", {"Schreib Mira, ich komme um acht und bring Brot mit", "Aufgabe: Müll rausbringen und ruf Mama an"}},
-       // Now, or then?
-       {"-",
-        {"Weck mich um sieben und mach das Licht an", "Stell einen Timer auf zehn Minuten und mach das Licht aus"}},
+       // Now, or then? Who wants to be woken is, in any case.
+       {"clock.alarm inbox ",
+        {"Weck mich um sieben und mach das Licht an", "Weck mich um sechs und mach dann das Licht an",
+         "Weck mich um sechs und spiel Musik"}},
+       {"clock.timer inbox ", {"Stell einen Timer auf zehn Minuten und mach das Licht aus"}},
+       {"G02", {"Weck mich um sechs und mach das Licht an, nein, um sieben"}},
        // Here, or there?
        {"-", {"Mach das Licht im Bad aus und das Licht an", "Mach das Licht im Bad an und aus"}},
        {"-", {"Mach das Licht im Bad aus und putz dir die Zähne"}}});
   core::Expect(understood("en"),
                {{"device.off clock.timer ", {"Turn off the bathroom light and set a timer for ten minutes"}},
-                {"-", {"Wake me at seven and turn on the light"}}});
+                {"clock.alarm inbox ", {"Wake me at seven and turn on the light"}}});
 }
 
 TEST(Rules, CompleteWhatTemplatesTake) {

@@ -50,6 +50,15 @@ bool MayFollow(const core::Intent& before, const core::Intent& next, std::string
          (before.capability == "reminder.create" && BeginsLikeOrder(text, words));
 }
 
+// "Weck mich um sechs und mach dann das Licht an": whoever wants to be woken is woken, though nobody can do the rest.
+bool IsBesideRing(const core::Intent& before, std::string_view rest, const fastpath::Vocabulary& words) {
+  constexpr std::string_view kRinging[] = {"clock.alarm", "clock.timer"};
+  return Contains(kRinging, before.capability) && BeginsLikeOrder(rest, words) &&
+         std::ranges::none_of(text::Words(rest), [&](std::string_view word) {
+           return words.Find(text::Lower(text::Trim(word, " ,.!?"))).In(fastpath::List::kCorrections);
+         });
+}
+
 }  // namespace
 
 std::vector<core::Intent> Several(std::string_view text, const fastpath::Vocabulary& words,
@@ -72,7 +81,11 @@ std::vector<core::Intent> Several(std::string_view text, const fastpath::Vocabul
     }
     const bool fits = !next.empty() && ++count <= kMost &&
                       (commands.empty() || MayFollow(commands.back(), next.front(), rest, words));
-    if (!fits) return {};
+    if (!fits) {
+      if (commands.empty() || !IsBesideRing(commands.back(), rest, words)) return {};
+      commands.push_back({.capability = "inbox", .spans = {{"text", std::string(rest)}}});
+      return commands;
+    }
     std::ranges::move(next, std::back_inserter(commands));
     start += end;
   }

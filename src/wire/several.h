@@ -14,7 +14,8 @@ namespace kesp::wire {
 using Understand = std::function<std::vector<core::Intent>(std::string_view command)>;
 
 // The commands of the text in their order, as long as each of them is understood by itself and cannot belong to the one
-// before it. Nothing when one is in doubt, and for a single command.
+// before it. What an order behind an alarm or a timer means goes to the inbox. Nothing when another one is in doubt,
+// and for a single command.
 std::vector<core::Intent> Several(std::string_view text, const fastpath::Vocabulary& words,
                                   const Understand& understand);
 

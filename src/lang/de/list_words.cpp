@@ -7,7 +7,7 @@ namespace {
 using requests::kQuestionEnd;
 using requests::kRequestEnd;
 
-const std::string kAsides = R"((?:(?:bitte|mal|doch|noch|schon|wieder|jetzt)\s+)*)";
+const std::string kAsides = R"((?:(?:bitte|mal|doch|noch|nur|schon|wieder|jetzt)\s+)*)";
 const std::string kThing = R"((?:(?:der|die|das|den)\s+)?(?P<t>[^.:;!?]{2,80}?))";
 const std::string kOffThe = R"((?:(?:von|auf|aus)\s+(?:der|meiner|unserer)))";
 
@@ -59,12 +59,13 @@ requests::ListWords ListWords(requests::Filter& filter) {
       // "Einen Babysitter" has an article and no amount.
       .no_things = filter.Add(
           {kSecondCommand, R"((?i)^(?:wir|ihr|sie|wer)\s+sind\b)",
+           R"((?i)^wir\s+brauchen\s.*\b(?:keine?[nmr]?|nichts?)\b)",
            R"((?-i:\b[Ee]ine?[nmr]?\s+(?:[a-zäöüß]+\s+)*\p{Lu}[\p{L}-]+\s*(?:$|[,.!]|\s[a-zäöüß])))",
            R"((?i)\s(?:am|an|auf|bei|bis|damit|das|dass|dem|den|der|dich|die|euch|für|gleich|heute|im|in|jetzt|mit|)"
            R"(morgen|nach|ob|oder|ohne|um|uns|vom|von|vor|weil|wenn|wie|zu|zum|zur)\s)",
-           R"((?i)\b(?:akku|ferien|freunde|geduld|geld|glück|gäste|handwerker|hilfe|ideen?|internet|kinder|leute|licht|)"
-           R"(luft|lust|mehr\s+\pL+|minuten?|pausen?|personal|plan|platz|regen|ruhe|sonne|strom|stunden?|tage?|termine?|)"
-           R"(urlaub|wochen?|zeit)\b)"}),
+           R"((?i)\b(?:akku|alles|ferien|freunde|geduld|geld|glück|gäste|handwerker|hilfe|ideen?|internet|kinder|leute|)"
+           R"(licht|luft|lust|mama|mehr\s+\pL+|minuten?|oma|opa|papa|pausen?|personal|plan|platz|regen|ruhe|sonne|)"
+           R"(strom|stunden?|tage?|termine?|urlaub|wochen?|zeit)\b)"}),
       .shopping = "Einkaufsliste",
   };
 }

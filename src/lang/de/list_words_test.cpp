@@ -31,6 +31,8 @@ TEST(GermanLists, LoseWhatIsBoughtAndStruck) {
            {"Was müssen wir einkaufen?", "Was muss ich heute noch alles einkaufen?"}},
           {"-",
            {"Wir brauchen Hilfe",
+            "Wir brauchen keine Milch",
+            "Wir brauchen nicht so viel Milch",
             "Wir brauchen einen Babysitter",
             "Wir brauchen morgen das Auto",
             "Wir sind alle",

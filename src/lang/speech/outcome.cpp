@@ -197,6 +197,9 @@ class Outcome final : Grammar {
       return Say("Das steht {}, dort kann ich nur etwas hinzufügen.", "That is kept {}, where I can only add things.",
                  is_one ? Say("in „{}“", "in \"{}\"", place) : Say("woanders", "elsewhere"));
     }
+    if (params_.Has("rest")) {
+      return Say("Den Rest hab ich in den Eingangskorb gelegt.", "I put the rest in your inbox.");
+    }
     return action_.reason.starts_with("answer failed")
                ? Say("Das kann ich gerade nicht beantworten. Ich hab's in den Eingangskorb gelegt.",
                      "I can't answer that right now. I put it in your inbox.")

@@ -83,6 +83,14 @@ std::string AlsoTo(std::string_view utterance) {
   return match && !(*match)["same"].empty() ? std::string((*match)["name"]) : "";
 }
 
+std::string OnlyTo(std::string_view utterance) {
+  static const Expression kOnly(
+      R"((?i:^\s*(?:(?:nein|nee|no|doch|lieber|bitte|please)[\s,]+)*(?:nur|bloß|only|just)\s+(?:an\s+|to\s+)?)"
+      R"((?:der|dem|the)?\s*)(?P<name>\p{Lu}[\p{L}.'’-]*(?:\s+\p{Lu}[\p{L}.'’-]*)?)[\s.!]*$)");
+  const std::optional<Match> match = kOnly.Find(utterance);
+  return match ? std::string((*match)["name"]) : "";
+}
+
 std::optional<core::Understanding> AnotherOne(const Road& road, const Context& ctx) {
   constexpr std::string_view kAbout[] = {"mail.search", "query.mail", "query.messages"};
   const Parts& parts = road.parts();

@@ -19,4 +19,7 @@ std::optional<core::Understanding> AnotherOne(const Road& road, const Context& c
 // Who is to get a message as well: "Ja, auch an Mira", "Send the same to Helga". Empty for nobody.
 std::string AlsoTo(std::string_view utterance);
 
+// "Jonas" of "Nein, nur Jonas"; empty for any other utterance.
+std::string OnlyTo(std::string_view utterance);
+
 }  // namespace kesp::pipeline

@@ -19,7 +19,7 @@ namespace {
 std::string Besides(std::string_view utterance) {
   static const Expression kForms[] = {
       Expression(R"((?i)^\s*(?:(?:ach|oh|ähm?|ja)[, ]+)*(?:und|and|plus|auch|noch|also|außerdem)[, ]+)"
-                 R"((?:(?:dann|auch|noch|bitte|gleich|ja|then|also|some)[, ]+)*(?P<what>.+?))"
+                 R"((?:(?:dann|auch|noch|bitte|gleich|ja|ähm?|then|also|some)[, ]+)*(?P<what>.+?))"
                  R"((?:[, ]+(?:auch|noch|bitte|too|as\s+well|please))*\s*[.!]*\s*$)"),
       Expression(R"((?i)^\s*(?P<what>.+?)[, ]+(?:auch|too|as\s+well)(?:[, ]+(?:noch|bitte|please))*\s*[.!]*\s*$)"),
       Expression(R"((?i)^\s*(?P<what>(?:im|in\s+der|am|auf\s+der|in\s+the)\s+\S+(?:\s+\S+)?)\s*[.!]*\s*$)")};
@@ -36,6 +36,7 @@ bool TakesAway(std::string_view utterance) {
       R"((?:\s+raus)?|)"
       R"((?:nimm|sage?|streiche?)\s+(?:das|es|ihn|sie|den|die)(?:\s+(?:bitte|wieder|doch))*)"
       R"(\s+(?:ab|raus|runter|weg|von\s+der\s+\pL*liste(?:\s+runter)?)|)"
+      R"(vergiss\s+(?:das|es)(?:\s+(?:bitte|wieder|doch))*|)"
       R"((?:cancel|delete|remove|scrap)\s+(?:it|that|them)(?:\s+(?:again|please))*|)"
       R"(take\s+(?:it|that|them)\s+off(?:\s+(?:the\s+)?(?:\pL+\s+)?list)?)\s*[.!]*\s*$)");
   return kAway.In(utterance);

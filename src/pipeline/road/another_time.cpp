@@ -30,7 +30,7 @@ core::TimeValue Resolve(const Command& command, std::string_view said, core::Tim
   return command.language.times->Resolve(said, command.request().recorded_at, kind);
 }
 
-// The parts of a text from its first word on, and up to its last, the longest first.
+// The parts of a text from its first word on, and up to its last, the longest first; then the whole.
 std::vector<std::string> Ends(const std::string& text) {
   const std::vector<std::string_view> words = text::Words(text);
   std::vector<std::string> ends;
@@ -38,16 +38,21 @@ std::vector<std::string> Ends(const std::string& text) {
     ends.emplace_back(words.front().data(), words[count - 1].data() + words[count - 1].size());
     ends.emplace_back(words[words.size() - count].data(), words.back().data() + words.back().size());
   }
+  ends.push_back(text);
   return ends;
 }
+
+// Whether it names a day and no hour: "Montag".
+bool IsDay(const core::TimeValue& appointment) { return !appointment.start && !appointment.date.empty(); }
 
 // What was said, with the day or the hour of the reminder that it leaves as it was: "morgen um neun" for "um neun".
 std::string Completed(const Command& reminder, const Time& before, const std::string& said) {
   constexpr std::chrono::hours kDay(24);
+  constexpr int kHalfDay = 12 * 3600;  // in seconds
   const Time& now = reminder.request().recorded_at;
   const core::TimeValue alone = Resolve(reminder, said, core::TimeKind::kReminder);
   const core::TimeValue day = Resolve(reminder, said, core::TimeKind::kAppointment);
-  const bool has_hour = day.start || day.date.empty();
+  const bool has_hour = !IsDay(day);
   const bool has_day = (*reminder.language.words)["verify:day"].In(said) || (alone.start && *alone.start - now > kDay);
   if (has_hour && has_day) return said;
   const CivilSecond old = before.In(reminder.language.zone).Reading();
@@ -57,10 +62,13 @@ std::string Completed(const Command& reminder, const Time& before, const std::st
     if (!time.start || *time.start == before) continue;
     const CivilSecond reading = time.start->In(reminder.language.zone).Reading();
     const bool keeps_day = CivilDay(reading) == CivilDay(old);
-    const bool keeps_hour = reading.hour() == old.hour() && reading.minute() == old.minute();
+    const bool keeps_hour = reading.hour() == old.hour() && reading.minute() == old.minute() &&
+                            (day.date.empty() || Rfc3339(time.start->In(reminder.language.zone)).starts_with(day.date));
     if (has_hour ? keeps_day : keeps_hour) return both;
   }
-  return said;
+  const bool is_same = alone.start && Contains(alone.rules, "U3") &&  // the bare hour that it already has
+                       (alone.start->In(reminder.language.zone).Reading() - old) % kHalfDay == 0;
+  return is_same ? reminder.Said("time") : said;
 }
 
 // "elf" of "Verschieb ihn auf elf": right behind an appointment or an alarm, that is what is meant. Empty for any other
@@ -122,12 +130,14 @@ std::optional<core::Intent> OnClock(const Command& before, const core::Action& d
   const std::string& kind = item["kind"].TextOrEmpty();
   const bool is_timer = kind == "timer";
   std::string value = is_timer ? LengthFrom(before, said, true) : TimeFrom(before, said, true);
-  if (LaterBy(before, said)) value = said;
+  const bool is_later = LaterBy(before, said).has_value();
+  if (is_later) value = said;
   if (value.empty()) return std::nullopt;
   const Result<Time> start = ParseRfc3339(done.params.values()["time"]["start"].TextOrEmpty());
-  if (start && !item["rrule"].TextOrEmpty().empty()) {  // all rings of the series, not the next one alone
-    value = Completed(before, *start, words::Filling(said, "time", *before.language.words));
-  }
+  const std::string filling = words::Filling(said, "time", *before.language.words);
+  const bool is_series = !item["rrule"].TextOrEmpty().empty();  // all its rings, not the next one alone
+  const bool keeps_hour = !is_timer && !is_later && IsDay(Resolve(before, filling, core::TimeKind::kAppointment));
+  if (start && (is_series || keeps_hour)) value = Completed(before, *start, filling);
   return core::Intent{
       .capability = "clock.change",
       .spans = {{"id", item["id"].TextOrEmpty()}, {"kind", kind}, {is_timer ? "duration" : "time", std::move(value)}}};

@@ -48,20 +48,31 @@ std::string InFull(const Behind& behind) {
   return Format("{} {} {}", behind.is_english() ? "cancel the" : "lösch den", Called(behind, false), (*one)["which"]);
 }
 
+// " um 7:00" for "Montag": an alarm on another day rings at the same hour.
+std::string HourFor(const Behind& behind, std::string_view when) {
+  const core::TimeValue day =
+      behind.language.times->Resolve(when, behind.request.recorded_at, core::TimeKind::kAppointment);
+  const Result<Time> before = ParseRfc3339(behind.done.back().params.values()["time"]["start"].TextOrEmpty());
+  if (!before || day.start || day.date.empty()) return "";
+  const CivilSecond reading = before->In(behind.language.zone).Reading();
+  return Format(" {} {}:{:02}", behind.is_english() ? "at" : "um", reading.hour(), reading.minute());
+}
+
 }  // namespace
 
 std::vector<core::Intent> AboutClock(const Behind& behind) {
   constexpr std::string_view kSetting[] = {"clock.alarm", "clock.change", "clock.timer"};
-  static const Expression kOne(R"((?i)^(?:noch\s+)?(?:einen|eins|another(?:\s+one)?|one)\s+)");
+  static const Expression kOne(R"((?i)^(?:noch\s+)?(?:einen|eins|another(?:\s+one)?|one)(?:\s+|$))");
   if (!behind.command.capability.starts_with("clock.") || Called(behind, false).empty()) return {};
   if (const std::string order = InFull(behind); !order.empty()) return behind.ByRules(order);
   const bool has_set = Contains(kSetting, behind.command.capability);
   if (behind.said.empty() || behind.instead || !has_set) return {};  // another time is no further alarm
   const std::optional<Match> one = kOne.Find(behind.said);
   const std::string_view when = std::string_view(behind.said).substr(one ? (*one)[0].size() : 0);
+  if (when.empty()) return {};
   const std::string_view called = Called(behind, false);
   const std::string_view set = !behind.is_english() ? "neuer" : called == "alarm" ? "set an" : "set a";
-  const Intents intents = behind.ByRules(Format("{} {} {}", set, called, when));
+  const Intents intents = behind.ByRules(Format("{} {} {}{}", set, called, when, HourFor(behind, when)));
   const bool is_new =
       intents.size() == 1 && (intents[0].capability == "clock.alarm" || intents[0].capability == "clock.timer");
   return is_new ? intents : Intents();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/expression.h"
+#include "base/number_words.h"
 #include "base/text.h"
 #include "pipeline/road/behind.h"
 #include "pipeline/words/slots.h"
@@ -48,6 +49,18 @@ Intents Shining(const Behind& behind) {
   return intents;
 }
 
+// "Und noch eins", "Mira auch", "Nein, links", "Und das Fenster": a socket 1, the lamp in Mira's room, another lamp on
+// the left or the one at the window are not meant.
+bool NamesNoDevice(const Behind& behind, std::string_view said) {
+  static const Expression kSide(R"((?i)\b(?:links|rechts|left|right)$)");
+  static const Expression kFurniture(
+      R"((?i)^(?:(?:der|die|das|den|the)\s+)?(?:bett|couch|fenster|sofa|tisch|tür|bed|door|table|window)$)");
+  if (NumberOf(text::Lower(said)) || kFurniture.In(said)) return true;
+  const bool is_side = kSide.In(said) && !text::Trim(said).contains(' ');
+  if (is_side && !kSide.In(Said(behind.command, "target"))) return true;
+  return !behind.road.Person(behind.road.Begin(behind.ctx, {}), said, core::PersonPurpose::kMention).id.empty();
+}
+
 // The same order for another room or lamp; nothing where the home has no such one.
 Intents Elsewhere(const Behind& behind, std::string_view said) {
   static const Expression kOne(
@@ -57,7 +70,9 @@ Intents Elsewhere(const Behind& behind, std::string_view said) {
   static const Expression kPlace(
       R"((?i)^(?:im|in|am|auf|bei|beim|oben|unten|überall|at|on|upstairs|downstairs|everywhere)\b)");
   std::vector<std::string> things = {""};
-  if (kPlace.In(where)) {
+  if (!kPlace.In(where)) {
+    if (NamesNoDevice(behind, where)) return {};
+  } else {
     things = {std::string(Said(behind.command, "target")), behind.is_english() ? "the light" : "das Licht"};
   }
   for (const std::string& what : things) {
@@ -95,12 +110,16 @@ std::vector<core::Intent> AboutDevice(const Behind& behind) {
   const bool is_one = behind.done.size() == 1 && done.status == core::status::kDone;
   if (!is_one || !IsSwitch(behind.command.capability) || behind.said.empty()) return {};
   if (Intents turned = Turned(behind); !turned.empty()) return turned;
+  // "Im Garten" alone may answer somebody else, unless it says where the light was wanted.
+  const bool is_bare = !behind.instead && text::Trim(behind.request.text, " .!") == behind.said;
+  if (is_bare && !Said(behind.command, "area").empty()) return {};
   Intents intents = behind.ByRules(behind.said);
   if (!std::ranges::all_of(intents, IsSwitch, &core::Intent::capability)) return {};
   if (intents.empty() && behind.instead) intents = Shining(behind);
-  if (intents.empty()) intents = InEachOf(behind);
   const auto is_same = [&](const core::Intent& intent) { return intent.capability == behind.command.capability; };
-  const bool is_elsewhere = behind.command.capability != "light.set" && std::ranges::all_of(intents, is_same);
+  const bool is_elsewhere =
+      intents.empty() || (behind.command.capability != "light.set" && std::ranges::all_of(intents, is_same));
+  if (intents.empty()) intents = InEachOf(behind);
   if (behind.instead && !intents.empty() && is_elsewhere && !done.params.Flag("already")) {
     intents.insert(intents.begin(), core::Intent{.capability = kUndo});
   }

@@ -24,7 +24,7 @@ constexpr std::string_view kNoThings[] = {
     "hab", "habe", "hat", "haben", "muss", "müssen", "soll", "sollen", "will", "wollen", "kann", "können", "mag",
     "mach", "komm", "geh", "jetzt", "dann", "so", "weiter", "hier", "da", "schatz", "liebling", "mama", "papa", "oma",
     "opa", "kinder", "leute", "alter", "mann", "gott", "mist", "quatsch", "unsinn", "moment", "stopp", "danke", "hilfe",
-    "feierabend", "schluss", "ende", "tschüss", "ruhe", "aua",
+    "feierabend", "schluss", "ende", "tschüss", "ruhe", "aua", "erst", "zuerst",
 
     "i", "you", "he", "she", "it", "we", "they", "me", "him", "her", "us", "them", "that", "this", "what", "who", "how",
     "where", "when", "why", "not", "no", "nothing", "none", "is", "isn't", "are", "was", "were", "have", "has", "do",
@@ -33,7 +33,15 @@ constexpr std::string_view kNoThings[] = {
     "darling", "mom", "mum", "dad", "guys", "kids", "man", "god", "thanks", "help", "okay", "sorry", "please", "again",
     "done", "enough", "bye", "stupid", "silly", "nonsense", "good", "bad", "fine", "great", "yes", "yeah"};
 
-// Nor does this, as a whole: "And homework", "No, the cat!" English does not tell things by their capital letters.
+// What people call out at home. With a verb it may be a task: "Hund füttern".
+constexpr std::string_view kCalls[] = {
+    "abmarsch", "achtung", "action", "ahnung", "angst", "appetit", "baby", "besserung", "besuch", "bett", "blödsinn",
+    "chef", "durst", "entschuldigung", "fehler", "fenster", "fernsehen", "frau", "freunde", "geduld", "glück",
+    "händewaschen", "hausaufgaben", "herr", "hund", "hunger", "katze", "kind", "klingel", "licht", "liebe", "lust",
+    "mahlzeit", "pause", "pech", "platz", "prost", "regen", "rest", "schule", "sitz", "spaß", "streit", "telefon",
+    "tor", "tür", "vorsicht", "zähneputzen", "zeit"};
+
+// The same in English, which does not tell things by their capital letters: "And homework", "No, the cat!"
 constexpr std::string_view kCalledOut[] = {
     "the …", "my …", "your …", "his …", "her …", "their …", "* the …", "* your …", "* my …", "too *", "just …",
     "daddy", "mummy", "mommy", "grandma", "grandpa", "granny", "nan", "baby", "babe", "dear", "love", "sweetheart",
@@ -54,20 +62,26 @@ bool Refuses(std::string_view utterance) {
   return no && !Contains(kBeside, text::Lower((*no)["next"]));
 }
 
+// "Zähne putzen", "Fenster zu": German things end with a capitalized word.
+bool IsDeed(const Behind& behind, std::string_view said) {
+  static const Expression kSmallEnd(R"(\s\p{Ll}+$)");
+  return !behind.is_english() && kSmallEnd.In(said);
+}
+
 bool IsThing(const Behind& behind, std::string_view said) {
   constexpr size_t kLongest = 6;  // in words
-  static const words::Phrases nothing(kNoThings);
+  static const words::Phrases nothing(kNoThings), calls(kCalls), called_out(kCalledOut);
   static const Expression kPlace(
       R"((?i)^(?:am|an|auf|bei|für|im|in|mit|um|unter|von|vom|zu|zum|zur|about|at|for|from|on|to|with)\s)");
   const std::vector<words::Token> tokens = words::Tokens(said);
   if (tokens.empty() || tokens.size() > kLongest || nothing.In(said) || kPlace.In(said)) return false;
-  static const words::Phrases called_out(kCalledOut);
   if (called_out.Is(said) || (behind.instead && Refuses(behind.request.text))) return false;
+  if (calls.In(said) && !IsDeed(behind, said)) return false;
   if (words::IsSmallTalk(said, 0) || !behind.ByRules(said).empty()) return false;
   if (!behind.is_english() && text::Lower(said) == said) return false;  // German things are capitalized
   const core::TimeValue time =
       behind.language.times->Resolve(said, behind.request.recorded_at, core::TimeKind::kDeadline);
-  if (time.certainty != core::certainty::kNotUnderstood) return false;
+  if (time.certainty != core::certainty::kNotUnderstood || behind.language.duration(said)) return false;
   return behind.road.Person(behind.road.Begin(behind.ctx, {}), said, core::PersonPurpose::kMention).id.empty();
 }
 
@@ -82,7 +96,7 @@ Intents Added(const Behind& behind, std::string_view said) {
   const std::string_view list = words::Said(behind.command, "list");
   Intents intents;
   for (const std::string_view thing : words::Things(said, list, *behind.language.words)) {
-    if (!IsThing(behind, thing)) return {};
+    if (!IsThing(behind, thing) || IsDeed(behind, thing)) return {};
     intents.push_back(OfList("list.add", thing, list));
   }
   return intents;
@@ -160,6 +174,8 @@ std::vector<core::Intent> OnThatList(const Behind& behind) {
 }
 
 std::vector<core::Intent> AboutList(const Behind& behind) {
+  static const Expression kDismay(R"((?i)^\s*oh,?\s+(?:nein|nee|no)\b)");  // "Oh nein, Spinnen!"
+  if (behind.instead && kDismay.In(behind.request.text)) return {};
   if (behind.said.empty() || !std::ranges::all_of(behind.done, IsOfList)) return {};
   if (!behind.instead) return Added(behind, behind.said);
   const auto adds = [](const core::Action& action) { return action.capability == "list.add"; };

@@ -332,8 +332,16 @@ class Listener final {
     if (std::optional<Reply> reply = PutRightByDomain()) return reply;
     if (IsDictated(question_.intent)) {
       if (auto text = Extended(Waiting(), request_.text)) return Saying(*text);
+      if (const std::string alone = OnlyTo(request_.text); !alone.empty() && Knows(alone)) {
+        core::Intent intent = question_.intent;
+        intent.spans.erase(kOthers);
+        intent.spans["person"] = alone;
+        return road_.Handle(Begin(std::move(intent)));
+      }
       if (const std::string also = AlsoTo(request_.text); !also.empty() && Knows(also)) {
         const std::string others(words::Said(question_.intent, kOthers));
+        const std::string all = Format("{} und {}", words::Said(question_.intent, "person"), others);
+        if (IsAmong(also, all)) return With(kOthers, others);  // "Mira auch" of a message to Mira
         return With(kOthers, others.empty() ? also : Format("{} und {}", others, also));
       }
     }
@@ -359,6 +367,14 @@ class Listener final {
     const core::PersonPurpose purpose = words::PurposeOf(question_.intent.capability);
     const core::PersonValue person = road_.Person(Waiting(), name, purpose);
     return person.certainty == core::certainty::kSure && person.person_class != "self";  // "Ich auch"
+  }
+
+  bool IsAmong(std::string_view name, std::string_view names) const {
+    const auto id = [&](std::string_view each) {
+      return road_.Person(Waiting(), each, words::PurposeOf(question_.intent.capability)).id;
+    };
+    const std::vector<std::string_view> each = text::Split(names, " und ");
+    return std::ranges::any_of(each, [&](std::string_view other) { return !other.empty() && id(other) == id(name); });
   }
 
   // A message that was found wrong does not leave as it is. Where it is not clear what it is to say, that is asked for.

@@ -51,6 +51,13 @@ std::string Spoken(const Parts& parts, const core::Request& request, const std::
   return text::Join(sentences, " ");
 }
 
+// "Danke" and "Das war falsch": what was done before stays the last thing, and "Und Eier" goes on with it.
+bool IsAboutLast(const core::Card& card) {
+  if (card.actions.size() != 1) return false;
+  const std::string& capability = card.actions.front().capability;
+  return capability == "feedback" || (capability == "chat.reply" && card.path == core::path::kSystem);
+}
+
 // What was said and done is there for the next utterance.
 void Remember(const Road& road, const Context& ctx, const Reply* asking, core::Card& card) {
   const Parts& parts = road.parts();
@@ -59,7 +66,7 @@ void Remember(const Road& road, const Context& ctx, const Reply* asking, core::C
   parts.sessions.Update(core::SessionKey(request), now, [&](core::Session& session) {
     NoteHeard(road, ctx, card, session);
     AddTurn(request, card, now, session);
-    if (card.actions.size() != 1 || card.actions.front().capability != "feedback") session.last_card = card.request_id;
+    if (!IsAboutLast(card)) session.last_card = card.request_id;
     if (asking != nullptr) Open(parts, *asking->question, session);
     const bool stays_open = session.question != nullptr && session.question == ctx.Get<core::Session>()->question;
     card.expects_reply = asking != nullptr || stays_open;

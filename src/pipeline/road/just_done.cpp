@@ -31,7 +31,8 @@ std::string Instead(std::string_view utterance, const words::Lexicon& lexicon) {
   const std::vector<words::Token> tokens = words::Tokens(behind);
   const auto first = std::ranges::find_if_not(
       tokens, [&](const words::Token& token) { return lexicon["verify:correction_skip"].Is(token.word); });
-  return first == tokens.end() ? "" : std::string(behind.substr(first->place.start));
+  if (first != tokens.end()) return std::string(behind.substr(first->place.start));
+  return tokens.size() == 1 && tokens[0].word == "an" ? "an" : "";  // "Nein, an" of a lamp
 }
 
 }  // namespace kesp::pipeline

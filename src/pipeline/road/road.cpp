@@ -22,6 +22,7 @@ Reply Steer(const Command& command) {
   if (capability == "system.repeat") return SayAgain(command);
   Reply reply = End(command, capability == "system.cancel" ? core::status::kDiscarded : core::status::kDone);
   for (const auto& [slot, said] : command.intent.spans) reply.action.params.Set(slot, said);
+  if (capability == "system.cancel") reply.say = "Okay.";  // nothing waited, and what was done before stays
   return reply;
 }
 
@@ -57,6 +58,10 @@ Reply Road::Handle(const Command& command) const {
   NameList(intent, *command.language.words);
   Command begun = Begin(command.ctx, std::move(intent), command.place);
   const std::string& id = begun.intent.capability;
+  if (id == "inbox") {
+    begun.action.params.Set("rest", begun.Said("text"));
+    return End(begun, core::status::kInbox, "cannot be done later");
+  }
   const capability::Capability* capability = Known(id);
   if (capability == nullptr) return End(begun, core::status::kRejected, "unknown capability");
 

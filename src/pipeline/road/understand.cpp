@@ -124,6 +124,7 @@ class Reader final {
 
   // Whether the rules may have the last word.
   bool Suffices(const core::Intent& intent) const {
+    if (intent.capability == "inbox") return false;
     if (intent.capability == "query.device_state") return KnowsArea(intent);
     if (intent.capability == "query.messages") return KnowsWriter(intent);
     return intent.capability != "message.send" || KnowsMessage(road_.Begin(ctx_, intent));

@@ -16,13 +16,23 @@ namespace {
 // Whether a yes is all that is wanted.
 bool WantsYes(const core::Question& question) { return question.slot.empty() || question.choices.size() == 1; }
 
+// "Senden" of "An Mira: „Komm runter“. Senden"; all of a text that ends with a quotation.
+std::string_view BehindQuote(std::string_view text) {
+  size_t start = 0;
+  for (const std::string_view quote : {"“", "”", "\""}) {
+    if (const size_t place = text.rfind(quote); place != text.npos) start = std::max(start, place + quote.size());
+  }
+  return start == text.size() ? text : text.substr(start);
+}
+
 // The words that answer a question as a yes does when they repeat it: for "Soll ich Mama anrufen?" these are "anrufen",
-// "ruf" and "an", and "Mama"; for "Delete the meeting?" it is "delete".
+// "ruf" and "an", and "Mama"; for "Delete the meeting?" it is "delete". Whoever calls "Mira!" while a message to her is
+// read back does not send it.
 std::vector<std::string> AskedFor(const core::Question& question, const Phrases& beside) {
   static const Phrases asking(kAsking);
   const size_t mark = question.text.rfind('?');
   if (mark == std::string::npos || !WantsYes(question)) return {};
-  const std::string_view text = std::string_view(question.text).substr(0, mark);
+  const std::string_view text = BehindQuote(std::string_view(question.text).substr(0, mark));
   const std::vector<Span> sentences = Split(text);
   const std::vector<Token> tokens = Tokens(sentences.empty() ? "" : sentences.back().In(text));
   if (tokens.empty()) return {};

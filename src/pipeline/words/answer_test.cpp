@@ -25,7 +25,7 @@ TEST(Answers, YesAndNo) {
                   "Nein, warte", "Danke, das reicht", "Weiß ich noch nicht", "Lösch es", "Schon gut", "Halt, nein!"}},
                 {"unclear",
                  {"Ja, ruf sie an", "Ja, aber erst morgen", "Ja, später", "Ist das richtig?", "Ist das gut", "Ja?",
-                  "Danke", "Vielleicht", "Weiter"}},
+                  "Danke", "Vielleicht", "Weiter", "Alles gut"}},
                 {"-",
                  {"", "Na ja", "Hm", "Ja, Moment", "Morgen", "Um 8", "Nein, schreib ihr morgen", "Anna kommt nicht",
                   "Okay, wie wird das Wetter?"}}});
@@ -41,6 +41,8 @@ TEST(Answers, RepeatTheQuestion) {
   core::Expect(Reading({.text = "Mama anrufen?"}, German()),
                {{"yes", {"Ruf sie an", "Ja, Mama"}}, {"no", {"Ruf sie nicht an"}}});
   core::Expect(Reading({.text = "„Nicht vergessen“ löschen?"}, German()), {{"no", {"Ja, nicht löschen", "Nicht"}}});
+  core::Expect(Reading({.text = "An Mira: „Komm runter.“ Senden?"}, German()),
+               {{"yes", {"Senden", "Ja, send es"}}, {"-", {"Mira!", "An", "Komm"}}});
   core::Expect(Reading({.text = "Should I really turn off all 8 lights?"}, English()),
                {{"yes", {"Yes, turn them off"}}, {"unclear", {"Yes, turn them on"}}});
   core::Expect(Reading({.text = "Soll ich die Haustür aufschließen?"}, German()),

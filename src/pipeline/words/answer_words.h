@@ -14,7 +14,7 @@ inline constexpr std::string_view kYes[] = {
     "in ordnung", "ich glaube schon", "ich denke schon", "einverstanden", "von mir aus", "meinetwegen", "mach",
     "mach's", "machen", "tu", "tu's", "schick", "schick's", "schicke", "schicken", "abschicken", "absenden", "sende",
     "senden", "ab damit", "raus damit", "schick los", "los", "los geht's", "hau raus", "wunderbar", "toll", "top",
-    "hervorragend", "auf jeden", "bestätigen", "bestätigt", "freigeben", "alles gut", "alles richtig", "das wäre nett",
+    "hervorragend", "auf jeden", "bestätigen", "bestätigt", "freigeben", "alles richtig", "das wäre nett",
     "das wäre lieb", "das wäre super", "wäre gut", "wäre nett", "wenn du meinst", "lass es so", "lass so", "so lassen",
 
     "yes", "yeah", "yea", "yep", "yup", "aye", "uh-huh", "sure", "sure thing", "for sure", "of course", "definitely",
@@ -77,9 +77,9 @@ inline constexpr std::string_view kWait[] = {
 inline constexpr std::string_view kDrop[] = {"verwerfen", "verwirf", "löschen", "lösch", "lösche", "drop", "discard",
                                              "delete",    "scrap",   "scratch"};
 
-// They answer, but neither yes nor no: "Danke" may be both.
+// They answer, but neither yes nor no: "Danke" and "Alles gut" may be both.
 inline constexpr std::string_view kNeither[] = {
-    "weiter", "danke", "bitte", "it's okay", "it's ok", "thanks", "thank you", "please"};
+    "weiter", "danke", "bitte", "alles gut", "it's okay", "it's ok", "thanks", "thank you", "please"};
 
 // Nor do these, and not even a yes beside them is one: "Ja, später".
 inline constexpr std::string_view kNotNow[] = {

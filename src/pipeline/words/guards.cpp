@@ -83,7 +83,8 @@ Noise NoiseIn(std::string_view utterance, const Lexicon& lexicon) {
   if (!std::ranges::all_of(tokens, [&](const Token& token) { return fillers.Is(token.word) || IsHum(token); })) {
     return Noise::kNone;
   }
-  constexpr std::string_view kAnswers[] = {"ja", "nein", "okay", "ok", "yes", "no", "yeah", "nope", "jo", "genau"};
+  constexpr std::string_view kAnswers[] = {"ja",   "nein", "okay", "ok", "yes",  "no",
+                                           "yeah", "nope", "nee",  "jo", "genau"};
   const bool answered = std::ranges::any_of(tokens, [&](const Token& token) { return Contains(kAnswers, token.word); });
   return answered ? Noise::kYesOrNo : Noise::kFiller;
 }
