@@ -151,7 +151,7 @@ TEST(HomeTalk, English) {
               {{"Turn on the floor lamp", "I can't find \"floor lamp\"."},  // nor is the ground floor meant
                {"The kitchen's on", "I put that in your inbox."},
                {"Right on", "I put that in your inbox."},
-               {"Kitchen on", "Okay, all the lights are on."}}},
+               {"Kitchen on", "Okay, the light is on."}}},
          });
 }
 

@@ -157,5 +157,11 @@ TEST_F(HouseholdTalk, GuestsAreAskedBeforeTheyDeleteAnAlarm) {
   EXPECT_EQ(talk.Say("Lösch den Wecker"), "Wecker morgen 8 Uhr gelöscht.");
 }
 
+TEST_F(HouseholdTalk, WhatWasDoneBeforeTheLastSentenceStays) {
+  ExpectEach("de", {{{"Weck mich um sieben", "Wecker für morgen 7 Uhr gestellt."},
+                     {"Termin gestern um zehn Zahnarzt", "Wann?"},
+                     {"Lösch ihn wieder", "Hab ich in den Eingangskorb gelegt. Wann?"}}});
+}
+
 }  // namespace
 }  // namespace kesp::wire

@@ -227,7 +227,14 @@ TEST(MessagesTalk, ArePutRightBeforeTheyLeave) {
                {"Vergiss es", "Die Nachricht an Mira Sommer ist schon raus, zurückholen kann ich sie nicht."},
                {"Schreib Mira: ich komme um acht", eight},
                {"Ja", "Nachricht an Mira Sommer über WhatsApp Privat geschickt."},
-               {"Nein, um neun", nine}}});
+               {"Nein, um neun", nine}},
+              {{"Schreib Mira und Helga: hallo", "An Mira Sommer über WhatsApp Privat: „Hallo“. Senden?"},
+               {"Nein, an Helga", "An Helga Sommer über WhatsApp Privat: „Hallo“. Senden?"},
+               {"Ja", "Nachricht an Helga Sommer über WhatsApp Privat geschickt."}},
+              {{"Schreib Jonas per Telegram: ich komme um acht",
+                "An Jonas Wieland über Telegram: „Ich komme um acht.“ Senden?"},
+               {"Ja", "Nachricht an Jonas Wieland über Telegram geschickt."},
+               {"Nein, um neun", "An Jonas Wieland über Telegram: „Ich komme um neun.“ Senden?"}}});
   constexpr std::string_view kEight = "To Mira Sommer on WhatsApp Privat: “I'll be there at eight.” Send it?";
   constexpr std::string_view kNine = "To Mira Sommer on WhatsApp Privat: “I'll be there at nine.” Send it?";
   for (const std::string_view instead : {"No, at nine", "Make it nine", "No wait, make it nine", "Change eight to nine",

@@ -54,6 +54,21 @@ std::string ForEars(std::string_view answer) {
   return spoken.empty() ? std::string(answer) : spoken;
 }
 
+// What stands behind the word with which an answer begins: "builds" of "WORKING: builds". Nothing when it begins
+// otherwise. Agents may write it in Markdown.
+std::optional<std::string_view> Behind(std::string_view answer, std::string_view word) {
+  constexpr std::string_view kMarks = " \t\r\n`*>";  // of Markdown
+  constexpr std::string_view kBetween = " \t\r\n`*:";
+  answer = text::Trim(answer, kMarks);
+  if (!answer.starts_with(word)) return std::nullopt;
+  answer.remove_prefix(word.size());
+  if (std::string_view rest = answer; !rest.empty()) {
+    const char32_t next = text::Next(rest);
+    if (text::IsLetter(next) || text::IsDigit(next) || next == U'_') return std::nullopt;
+  }
+  return answer.substr(std::min(answer.find_first_not_of(kBetween), answer.size()));
+}
+
 }  // namespace
 
 core::AgentOptions OptionsFor(const core::Request& request, Duration wait) {
@@ -100,19 +115,6 @@ std::string StatusQuestion(const core::Task& task) {
 
 std::string AsksBack(std::string_view agent, const core::Request& request) {
   return Format("{} {}:", text::Capitalized(agent), WordingFor(request).asks);
-}
-
-std::optional<std::string_view> Behind(std::string_view answer, std::string_view word) {
-  constexpr std::string_view kMarks = " \t\r\n`*>";  // of Markdown
-  constexpr std::string_view kBetween = " \t\r\n`*:";
-  answer = text::Trim(answer, kMarks);
-  if (!answer.starts_with(word)) return std::nullopt;
-  answer.remove_prefix(word.size());
-  if (std::string_view rest = answer; !rest.empty()) {
-    const char32_t next = text::Next(rest);
-    if (text::IsLetter(next) || text::IsDigit(next) || next == U'_') return std::nullopt;
-  }
-  return answer.substr(std::min(answer.find_first_not_of(kBetween), answer.size()));
 }
 
 Answer ReadAnswer(std::string_view answer, bool asks) {

@@ -36,10 +36,6 @@ std::string StatusQuestion(const core::Task& task);
 // "Zededa fragt:"
 std::string AsksBack(std::string_view agent, const core::Request& request);
 
-// What stands behind the word with which an answer begins: "builds" of "WORKING: builds". Nothing when it begins
-// otherwise. Agents may write it in Markdown.
-std::optional<std::string_view> Behind(std::string_view answer, std::string_view word);
-
 // An answer: what it makes of its task, and what it says behind the word for that, as in "FAILED: no access", fit to be
 // read aloud.
 struct Answer {

@@ -186,7 +186,7 @@ Reply Mail::Write(Command command) const {
   // Where nobody hears that it failed or whom it lacks, the words are kept; those that a mailbox failed always are.
   const core::Status& status = reply.action.status;
   const bool is_lost = (status == kRejected && !command.interactive()) ||
-                       (status == kError && (!command.interactive() || !intent.spans["text"].empty()));
+                       (status == kError && (!command.interactive() || !command.Said("text").empty()));
   if (is_lost) reply.action.status = core::status::kInbox;
   return reply;
 }

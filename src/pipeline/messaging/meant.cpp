@@ -223,7 +223,8 @@ void ForgetWay(core::Intent& message) {
 
 std::optional<core::Intent> Rerouted(const messaging::Config& config, core::Intent message, std::string_view answer) {
   static const Expression kWay(
-      R"((?i)^(?:(?:nein|nee|no|ach|doch|lieber|besser|bitte|actually|rather|better|please|schicke?|send|es|sie|it)[\s,]+)*)"
+      R"((?i)^(?:(?:nein|nee|no|ja|yes|ach|aber|but|doch|lieber|besser|bitte|actually|rather|better|please|)"
+      R"(schicke?|send|es|sie|it)[\s,]+)*)"
       R"((?:per|über|via|auf|mit|vom|von|als|on|over|by|from|using|as\s+an?)\s+(\S+(?:\s+\S+){0,2}?))"
       R"((?:\s+(?:bitte|please|instead|stattdessen))?[.!]*$)");
   const std::optional<Match> said = kWay.Find(answer);

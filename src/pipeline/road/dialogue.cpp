@@ -9,7 +9,6 @@
 #include "base/contains.h"
 #include "base/text.h"
 #include "capability/capability.h"
-#include "pipeline/road/another_one.h"
 #include "pipeline/road/each_recipient.h"
 #include "pipeline/road/filling.h"
 #include "pipeline/road/history.h"
@@ -319,6 +318,7 @@ class Listener final {
   std::optional<Reply> Confirmed() {
     if (answer_ == Answer::kYes) {
       Command command = Waiting();
+      std::erase(command.intent.features, kAskedAgain);
       command.action.reason = "confirmed by user";
       return road_.CarryOut(command);
     }
@@ -525,7 +525,7 @@ Context WithoutNo(const Context& ctx) {
 
 // Whoever says yes to a question that a command has closed believes that it still waits. In a conversation since then
 // it is meant for that.
-std::optional<Reply> TooLate(const Parts& parts, const core::Request& request, const core::Session& session) {
+std::optional<Reply> YesToNothing(const Parts& parts, const core::Request& request, const core::Session& session) {
   const core::Question* const closed = session.closed.get();
   if (closed == nullptr || !session.history.empty()) return std::nullopt;
   const bool wanted_yes = closed->slot.empty() || closed->choices.size() == 1;
@@ -546,7 +546,7 @@ std::optional<Reply> Answered(const Road& road, Context& ctx, core::Card& card) 
   core::Session session = *ctx.Get<core::Session>();
   const std::shared_ptr<const core::Question> question = std::exchange(session.question, nullptr);
   if (question == nullptr) {
-    std::optional<Reply> late = TooLate(road.parts(), *ctx.Get<core::Request>(), session);
+    std::optional<Reply> late = YesToNothing(road.parts(), *ctx.Get<core::Request>(), session);
     if (late) card.path = core::path::kSystem;
     return late;
   }

@@ -14,7 +14,39 @@ namespace {
 
 constexpr std::string_view kJoint = " und ";
 
+// "Mira" and "Helga" of "Mira und Helga".
+std::vector<std::string> EachOf(std::string_view names) {
+  static const Expression kBetween(R"((?i)\s*,\s*(?:(?:und|and)\s+)?|\s+(?:und|and|&)\s+(?:an\s+|to\s+)?)");
+  std::vector<std::string> each;
+  size_t start = 0;
+  for (const Match& joint : kBetween.FindAll(names)) {
+    each.emplace_back(names.substr(start, joint.start() - start));
+    start = joint.start() + joint[0].size();
+  }
+  each.emplace_back(names.substr(start));
+  return each;
+}
+
 }  // namespace
+
+std::string AlsoTo(std::string_view utterance) {
+  static const Expression kAlso(
+      R"((?i:^\s*(?:(?P<same>und|and)\s+)?(?:(?:ja|yes|ok|okay|und|and|aber|but|bitte|please|)"
+      R"(schreibe?|schicke?|schick['’]?s|sage?|send|tell|text|das|es|it|that)[\s,]+)*)"
+      R"((?P<same>(?:(?:das|es|it|that)\s+)?(?:auch|also|dasselbe|das\s+gleiche|das\s+selbe|the\s+same(?:\s+thing)?)\s+)?)"
+      R"((?:(?:an|to|der|dem)\s+)*)(?P<name>\p{Lu}[\p{L}.'’-]*(?:\s+\p{Lu}[\p{L}.'’-]*)?))"
+      R"((?i:(?P<same>\s+(?:auch|too|as\s+well))?[\s.!?]*$))");
+  const std::optional<Match> match = kAlso.Find(utterance);
+  return match && !(*match)["same"].empty() ? std::string((*match)["name"]) : "";
+}
+
+std::string OnlyTo(std::string_view utterance) {
+  static const Expression kOnly(
+      R"((?i:^\s*(?:(?:nein|nee|no|doch|lieber|bitte|please)[\s,]+)*(?:nur|bloß|only|just)\s+(?:an\s+|to\s+)?)"
+      R"((?:der|dem|the)?\s*)(?P<name>\p{Lu}[\p{L}.'’-]*(?:\s+\p{Lu}[\p{L}.'’-]*)?)[\s.!]*$)");
+  const std::optional<Match> match = kOnly.Find(utterance);
+  return match ? std::string((*match)["name"]) : "";
+}
 
 std::optional<Reply> EachRecipient::Handle(Command command) const {
   const std::vector<std::string> names = NamesIn(command);
@@ -27,13 +59,18 @@ std::optional<Reply> EachRecipient::Handle(Command command) const {
 
 std::optional<Reply> EachRecipient::CarryOut(Command command) const {
   core::Intent& intent = command.intent;
-  const std::string others = command.Said(kOthers);
-  if (others.empty()) return std::nullopt;
+  if (command.Said(kOthers).empty()) return std::nullopt;
+  std::vector<std::string> others = EachOf(command.Said(kOthers));
+  const std::string recipient = command.action.params.Text("person");
+  std::erase_if(others, [&](const std::string& name) {  // "Nein, an Helga", who is the next one
+    return !recipient.empty() && road_.Person(command, name, core::PersonPurpose::kMessage).id == recipient;
+  });
   intent.spans.erase(kOthers);
   Reply sent = Send(command);
-  if (sent.question) return sent;  // it has not gone yet
+  if (sent.question || others.empty()) return sent;
 
-  core::Intent next = {.capability = intent.capability, .spans = {{"person", others}}, .features = intent.features};
+  core::Intent next = {
+      .capability = intent.capability, .spans = {{"person", text::Join(others, kJoint)}}, .features = intent.features};
   for (const char* const slot : {"account", "channel", "clause", "emoji", "identity", "reported", "subject", "text"}) {
     if (std::string said = command.Said(slot); !said.empty()) next.spans[slot] = std::move(said);
   }
@@ -59,29 +96,28 @@ Reply EachRecipient::Send(const Command& message) const {
 }
 
 bool EachRecipient::ReadsBack(const Command& message) const {
-  return message.intent.capability == capability_ && !NamesIn(message).empty();
+  if (message.intent.capability != capability_) return false;
+  const std::vector<std::string> names = NamesIn(message);
+  return !names.empty() &&
+         std::ranges::all_of(names, [&](const std::string& name) { return OthersReadBack(message, name); });
 }
 
 std::vector<std::string> EachRecipient::NamesIn(const Command& message) const {
-  static const Expression kBetween(R"((?i)\s*,\s*(?:(?:und|and)\s+)?|\s+(?:und|and|&)\s+(?:an\s+|to\s+)?)");
   const std::string said = message.Said("person");
-  const std::vector<Match> joints = kBetween.FindAll(said);
-  if (joints.empty() || IsKnown(message, said)) return {};
-  std::vector<std::string> names;
-  size_t start = 0;
-  for (const Match& joint : joints) {
-    names.push_back(said.substr(start, joint.start() - start));
-    start = joint.start() + joint[0].size();
-  }
-  names.push_back(said.substr(start));
-  const bool are_known = std::ranges::all_of(names, [&](const std::string& name) { return IsKnown(message, name); });
-  return are_known ? names : std::vector<std::string>();
+  std::vector<std::string> names = EachOf(said);
+  const auto is_known = [&](const std::string& name) { return IsKnown(message, name); };
+  const bool are_several = names.size() > 1 && !is_known(said) && std::ranges::all_of(names, is_known);
+  return are_several ? names : std::vector<std::string>();
 }
 
-bool EachRecipient::IsKnown(Command message, std::string_view name) const {
+bool EachRecipient::IsKnown(const Command& message, std::string_view name) const {
   if (text::Trim(name).empty()) return false;
   const core::PersonValue person = road_.Person(message, name, core::PersonPurpose::kMessage);
-  if (!person.id.empty() && person.certainty == core::certainty::kSure) return true;
+  const bool is_sure = !person.id.empty() && person.certainty == core::certainty::kSure;
+  return is_sure || OthersReadBack(message, name);
+}
+
+bool EachRecipient::OthersReadBack(Command message, std::string_view name) const {
   message.intent.spans["person"] = name;
   return std::ranges::any_of(road_.domains(), [&](const std::unique_ptr<Domain>& domain) {
     return domain.get() != this && domain->ReadsBack(message);

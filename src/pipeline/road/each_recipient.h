@@ -13,6 +13,12 @@ namespace kesp::pipeline {
 // In the intent of a message: the names of those who get the same when it has gone, with " und " between them.
 inline constexpr char kOthers[] = "others";
 
+// Who is to get a message as well: "Ja, auch an Mira", "Send the same to Helga". Empty for nobody.
+std::string AlsoTo(std::string_view utterance);
+
+// "Jonas" of "Nein, nur Jonas"; empty for any other utterance.
+std::string OnlyTo(std::string_view utterance);
+
 // Belongs on the road before whoever carries out its capability, "message.send" or "mail.compose".
 class EachRecipient final : public Domain {
  public:
@@ -27,7 +33,8 @@ class EachRecipient final : public Domain {
  private:
   // The names of several people, all of whom are known; none for one, and for a group with such a name.
   std::vector<std::string> NamesIn(const Command& message) const;
-  bool IsKnown(Command message, std::string_view name) const;
+  bool IsKnown(const Command& message, std::string_view name) const;
+  bool OthersReadBack(Command message, std::string_view name) const;
   Reply Send(const Command& message) const;
 
   const Road& road_;

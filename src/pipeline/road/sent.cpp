@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "pipeline/road/behind.h"
 #include "pipeline/road/rewording.h"
 
 namespace kesp::pipeline {
@@ -15,11 +16,8 @@ bool IsWritten(const core::Action& action) {
 }  // namespace
 
 std::optional<Reply> TooLate(const Parts& parts, const Command& undo) {
-  const core::Request& request = undo.request();
-  const store::Cards::CardPtr last = parts.cards.Card(undo.session().last_card);
-  const bool is_own = last != nullptr && last->speaker == request.speaker &&
-                      request.recorded_at - last->recorded_at <= parts.windows.dialog;
-  if (!is_own) return std::nullopt;
+  const store::Cards::CardPtr last = LastCard(parts, undo.ctx);
+  if (last == nullptr) return std::nullopt;
   const auto written = std::ranges::find_if(last->actions, IsWritten);
   if (written == last->actions.end()) return std::nullopt;
   const bool is_sent = written->status == core::status::kDone || written->status == core::status::kHandedOver;

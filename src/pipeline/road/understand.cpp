@@ -7,9 +7,7 @@
 
 #include "base/contains.h"
 #include "base/guard.h"
-#include "pipeline/road/another_one.h"
-#include "pipeline/road/another_thing.h"
-#include "pipeline/road/another_time.h"
+#include "pipeline/road/behind.h"
 #include "pipeline/road/history.h"
 #include "pipeline/road/message.h"
 #include "pipeline/road/recent.h"
@@ -48,8 +46,6 @@ class Reader final {
   Reading Read() {
     if (is_interactive_) {
       if (auto question = TimeFollowUp(request_.text, session_.history)) return {.understanding = *std::move(question)};
-      if (auto corrected = AnotherTime(road_, ctx_)) return {.understanding = *std::move(corrected)};
-      if (auto about = AnotherOne(road_, ctx_)) return {.understanding = *std::move(about)};
     }
     if (words::IsCourtesy(request_.text, words())) {
       return Answered("courtesy", words::CourtesyAction(*language_.speech));
@@ -58,7 +54,7 @@ class Reader final {
     const bool is_noise = noise == words::Noise::kYesOrNo ? !MayContinue() : noise != words::Noise::kNone;
     if (is_noise) return Noise(std::string(ToText(noise)));
     if (is_interactive_) {
-      if (auto besides = AnotherThing(road_, ctx_)) return {.understanding = *std::move(besides)};
+      if (auto meant = SaidBehind(road_, ctx_)) return {.understanding = *std::move(meant)};
     }
 
     Reading by_rules = ByRules();

@@ -30,20 +30,6 @@ bool HasDone(const Parts& parts, const core::Action& action) {
   return changes && (Contains(kDone, action.status) || action.retry);
 }
 
-// The last card on which something was done that still holds, with these actions alone; none without one.
-std::optional<core::Card> LastDone(const Parts& parts, const core::Request& request) {
-  std::vector<std::string> undone;
-  for (const store::Cards::CardPtr& card : RecentCards(parts, request, request.recorded_at - parts.windows.recent)) {
-    if (card->device != request.device || card->speaker != request.speaker) continue;
-    for (const core::Action& action : card->actions) undone.push_back(action.params.Text(kUndoneCard));
-    if (Contains(undone, card->request_id)) continue;
-    core::Card done = *card;
-    std::erase_if(done.actions, [&parts](const core::Action& action) { return !HasDone(parts, action); });
-    if (!done.actions.empty()) return done;
-  }
-  return std::nullopt;
-}
-
 Result<> TakeBack(const Parts& parts, const Context& ctx, const core::Action& done) {
   const bool is_kept = done.status == core::status::kInbox;
   const std::shared_ptr<capability::Target> target = parts.targets.For(is_kept ? "inbox" : done.capability);
@@ -61,6 +47,22 @@ std::optional<Reply> UndoByDomain(const Road& road, const Command& undo, const c
 }
 
 }  // namespace
+
+std::optional<core::Card> LastDone(const Parts& parts, const core::Request& request) {
+  std::vector<std::string> undone;
+  for (const store::Cards::CardPtr& card : RecentCards(parts, request, request.recorded_at - parts.windows.recent)) {
+    if (card->device != request.device || card->speaker != request.speaker) continue;
+    for (const core::Action& action : card->actions) undone.push_back(action.params.Text(kUndoneCard));
+    if (Contains(undone, card->request_id)) continue;
+    core::Card done = *card;
+    std::erase_if(done.actions, [&](const core::Action& action) {
+      const bool waits = action.status == core::status::kDraft && !card->question.empty();  // for a yes
+      return waits || !HasDone(parts, action);
+    });
+    if (!done.actions.empty()) return done;
+  }
+  return std::nullopt;
+}
 
 std::optional<Reply> Undoing::Handle(Command command) const {
   if (command.intent.capability != "system.undo") return std::nullopt;

@@ -10,6 +10,10 @@
 
 namespace kesp::pipeline {
 
+// The last card of the request's speaker and device on which something was done that still holds, with these actions
+// alone: what "Mach das rückgängig" takes back. None without one.
+std::optional<core::Card> LastDone(const Parts& parts, const core::Request& request);
+
 // Also takes reminders that come in place of another one, whose id the span "instead_of" holds.
 class Undoing final : public Domain {
  public:

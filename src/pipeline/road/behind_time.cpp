@@ -1,5 +1,4 @@
-#include "pipeline/road/another_time.h"
-
+// A time that is put right once everything is done.
 #include <algorithm>
 #include <chrono>
 #include <map>
@@ -13,8 +12,8 @@
 #include "base/expression.h"
 #include "base/text.h"
 #include "capability/target.h"
+#include "pipeline/road/behind.h"
 #include "pipeline/road/filling.h"
-#include "pipeline/road/just_done.h"
 #include "pipeline/words/answer.h"
 
 namespace kesp::pipeline {
@@ -168,29 +167,22 @@ std::optional<core::Intent> Anew(const Road& road, const Context& ctx, core::Int
 
 }  // namespace
 
-std::optional<core::Understanding> AnotherTime(const Road& road, const Context& ctx) {
-  const Parts& parts = road.parts();
-  const core::Request& request = *ctx.Get<core::Request>();
-  const store::Cards::CardPtr last = JustDone(parts, ctx);
-  if (last == nullptr) return std::nullopt;
-  if (last->actions.size() == 1) {
-    if (auto again = AskedOnce(road.Begin(ctx, last->trace->understood->intents.front()))) {
-      return core::Understanding{.intents = {*std::move(again)}, .path = core::path::kFastPath};
-    }
+std::vector<core::Intent> AboutTime(const Behind& behind) {
+  const std::vector<core::Intent>& commands = behind.last.trace->understood->intents;
+  if (commands.size() == 1) {
+    if (auto again = AskedOnce(behind.road.Begin(behind.ctx, commands.front()))) return {*std::move(again)};
   }
-  std::string said = Instead(request.text, *parts.LanguageOf(request).words);
-  if (said.empty()) said = MovesIt(request.text);
-  const bool lacks_time = AsksToRemind(*last);
-  if (said.empty() && lacks_time) said = request.text;
-  if (said.empty()) return std::nullopt;
+  std::string said = behind.instead ? behind.said : MovesIt(behind.request.text);
+  const bool lacks_time = AsksToRemind(behind.last);
+  if (said.empty() && lacks_time) said = behind.request.text;
+  if (said.empty()) return {};
 
   std::vector<core::Intent> anew;
-  for (size_t i = 0; i < last->actions.size(); ++i) {
-    auto intent = Anew(road, ctx, last->trace->understood->intents[i], last->actions[i], said, lacks_time);
+  for (size_t i = 0; i < commands.size(); ++i) {
+    auto intent = Anew(behind.road, behind.ctx, commands[i], behind.last.actions[i], said, lacks_time);
     if (intent) anew.push_back(*std::move(intent));
   }
-  if (anew.size() != 1) return std::nullopt;  // which one is meant, nobody can tell
-  return core::Understanding{.intents = std::move(anew), .path = core::path::kFastPath};
+  return anew.size() == 1 ? anew : std::vector<core::Intent>();  // which one is meant, nobody can tell
 }
 
 }  // namespace kesp::pipeline
