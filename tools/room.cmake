@@ -1,10 +1,11 @@
-# room(name... [LIBRARIES library...]), the one line of a room's CMakeLists.txt: the rooms it uses, and the outside
-# libraries that it wraps. A room is named by its folder below src, as in room(base lang/time); its targets have "_"
-# for "/".
+# room(name... [TEST_PARTS number] [LIBRARIES library...]), the one line of a room's CMakeLists.txt: the rooms it uses,
+# and the outside libraries that it wraps. A room is named by its folder below src, as in room(base lang/time); its
+# targets have "_" for "/".
 #
 # A room is a library of its source files, one program with its tests (*_test.cpp) and one with its benchmarks
 # (*_bench.cpp), built with all the rest so that they keep compiling; in the last room, main.cpp becomes the program
-# itself. Tests and benchmarks run in the project's folder, where they find config and testdata.
+# itself. Tests and benchmarks run in the project's folder, where they find config and testdata. Tests that take long run
+# in parts, side by side.
 
 find_package(Threads REQUIRED)
 find_package(GTest REQUIRED)
@@ -13,7 +14,7 @@ find_package(PkgConfig REQUIRED)
 pkg_check_modules(gmime REQUIRED IMPORTED_TARGET gmime-3.0)
 
 function(room)
-  cmake_parse_arguments(PARSE_ARGV 0 ROOM "" "" "LIBRARIES")
+  cmake_parse_arguments(PARSE_ARGV 0 ROOM "" "TEST_PARTS" "LIBRARIES")
   file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" name ${name})
   string(REPLACE "/" "_" uses "${ROOM_UNPARSED_ARGUMENTS}")
@@ -48,8 +49,20 @@ function(room)
     if(mains)
       add_dependencies(${name}_test kesp)  # which the tests start
     endif()
-    add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+    set(parts 1)
+    if(ROOM_TEST_PARTS)
+      set(parts ${ROOM_TEST_PARTS})
+    endif()
+    foreach(part RANGE 1 ${parts})
+      set(test ${name})
+      if(parts GREATER 1)
+        set(test ${name}_${part})
+      endif()
+      math(EXPR index "${part} - 1")
+      add_test(NAME ${test} COMMAND ${name}_test WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+      set_tests_properties(${test} PROPERTIES TIMEOUT 600
+        ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
+    endforeach()
   endif()
   if(benches)
     add_executable(${name}_bench ${benches})
