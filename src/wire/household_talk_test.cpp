@@ -114,10 +114,11 @@ TEST_F(HouseholdTalk, German) {
 TEST_F(HouseholdTalk, English) {
   ExpectEach("en", {
                        {{"We're out of milk", "Added."},
+                        {"And a sun hat", "Added."},
                         {"And eggs", "Added."},
                         {"No, oat milk", "Undone: \"eggs\". Added."},
                         {"And that's it", "I only caught part of that."},
-                        {"What's on the grocery list?", "You have 2 open items: oat milk, milk."}},
+                        {"What's on the grocery list?", "You have 3 open items: oat milk, a sun hat, milk."}},
                        {{"Put bread on the shopping list", "Added."},
                         {"And milk", "Added."},
                         {"Not bread, rolls", "I put that in your inbox."},

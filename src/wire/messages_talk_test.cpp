@@ -271,6 +271,28 @@ TEST(MessagesTalk, ForSeveralPeople) {
   EXPECT_THAT(SentBy(talk.app()), ElementsAre("mira: Bis gleich", "helga: Bis gleich", "mira: Bin da"));
 }
 
+TEST(MessagesTalk, KeepToTheLeastLevel) {
+  const TempFolder folder;
+  ASSERT_TRUE(file::Replace(folder.Path("messages.json"), file::Read("testdata/messages.json").value()));
+  const auto expect = [&](std::string_view level, const Dialogue& dialogue) {
+    std::string settings = file::Read("testdata/messaging.json").value();
+    settings.replace(settings.find('{'), 1, Format(R"({{"min_level": "{}",)", level));
+    ASSERT_TRUE(file::Replace(folder.Path("messaging.json"), settings));
+    Talk talk({.messaging_path = folder.Path("messaging.json")});
+    Expect(talk, dialogue);
+  };
+  expect("S", {{"Schreib Jonas: bis gleich", "Nachricht an Jonas Wieland über Matrix geschickt."},
+               // Each with a yes of its own.
+               {"Schreib Jonas und Mira: hallo", "An Jonas Wieland über Matrix: „Hallo“. Senden?"},
+               {"Ja",
+                "Nachricht an Jonas Wieland über Matrix geschickt. An Mira Sommer über WhatsApp Privat: „Hallo“. "
+                "Senden?"}});
+  const std::string_view draft = "Die Nachricht an Jonas Wieland über Matrix liegt als Entwurf bereit.";
+  expect("E", {{"Schreib Jonas: bis gleich", draft},
+               {"Schreib Jonas: das Passwort ist Sommer12, bitte vertraulich behandeln", draft},
+               {"Schreib Jonas und Mira: hallo", "Hab ich in den Eingangskorb gelegt."}});
+}
+
 // Whatever comes in between the question and the answer.
 TEST(MessagesTalk, WhatWasReadBackIsSent) {
   Talk talk({.messaging_path = "testdata/messaging.json"});

@@ -87,6 +87,7 @@ RecipientCertainty CertaintyOf(const core::PersonValue& recipient) {
 void AddFeatures(const core::Intent& intent, MessageInput& message) {
   if (intent.verbatim) message.wording = policy::Wording::kVerbatim;
   if (intent.Has("override_direct")) message.override = policy::Override::kDirect;
+  if (intent.Has("show_first")) message.override = policy::Override::kShowFirst;
   message.new_facts = intent.Has("new_facts");
   message.wording_unsure = intent.Has("wording_unsure");
   message.time_critical |= intent.Has("time_critical");

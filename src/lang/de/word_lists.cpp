@@ -37,6 +37,21 @@ const speech::WordMap& WordLists() {
                                "tschüss bis zum nächsten mal", "abonniert den kanal", "das war's für heute"}},
       {"fragment:conjunction", {"und", "oder", "aber"}},
 
+      // What people say or call out to each other is no thing for a list. With a verb it may be a task: "Hund füttern".
+      {"thing:none", {"ich", "du", "er", "sie", "es", "wir", "ihr", "man", "mir", "mich", "dir", "dich", "uns", "euch",
+                      "das", "dies", "was", "wer", "wie", "wo", "wann", "warum", "nicht", "kein", "keine", "keinen",
+                      "nichts", "ist", "sind", "war", "hab", "habe", "hat", "haben", "muss", "müssen", "soll", "sollen",
+                      "will", "wollen", "kann", "können", "mag", "mach", "komm", "geh", "jetzt", "dann", "so", "weiter",
+                      "hier", "da", "schatz", "liebling", "mama", "papa", "oma", "opa", "kinder", "leute", "alter",
+                      "mann", "gott", "mist", "quatsch", "unsinn", "moment", "stopp", "stop", "danke", "hilfe", "okay",
+                      "sorry", "feierabend", "schluss", "ende", "tschüss", "ruhe", "aua", "erst", "zuerst"}},
+      {"thing:called_out", {"abmarsch", "achtung", "action", "ahnung", "angst", "appetit", "baby", "besserung",
+                            "besuch", "bett", "blödsinn", "chef", "durst", "entschuldigung", "fehler", "fenster",
+                            "fernsehen", "frau", "freunde", "geduld", "glück", "händewaschen", "hausaufgaben", "herr",
+                            "hund", "hunger", "katze", "kind", "klingel", "licht", "liebe", "lust", "mahlzeit", "pause",
+                            "pech", "platz", "prost", "regen", "rest", "schule", "sitz", "spaß", "streit", "telefon",
+                            "tor", "tür", "vorsicht", "zähneputzen", "zeit"}},
+
       // What is said back, and who is asked for.
       {"greeting:back", {"guten morgen", "guten tag", "guten abend", "gute nacht", "schlaf gut", "hallo", "moin",
                          "servus", "grüß gott", "tschüss", "bis später", "bis morgen"}},

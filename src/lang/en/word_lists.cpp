@@ -32,6 +32,26 @@ const speech::WordMap& WordLists() {
                                "subtitles by …", "transcribed by …", "you", "bye", "amara org"}},
       {"fragment:conjunction", {"and", "or", "but"}},
 
+      // What people say or call out to each other is no thing for a list: "And homework", "No, the cat!"
+      {"thing:none", {"i", "you", "he", "she", "it", "we", "they", "me", "him", "her", "us", "them", "that", "this",
+                      "what", "who", "how", "where", "when", "why", "not", "no", "nothing", "none", "is", "isn't",
+                      "are", "was", "were", "have", "has", "do", "does", "did", "don't", "must", "should", "will",
+                      "would", "can", "could", "let", "let's", "go", "come", "get", "now", "then", "so", "on", "off",
+                      "here", "there", "wait", "later", "wrong", "right", "stop", "never", "honey", "darling", "mom",
+                      "mum", "dad", "guys", "kids", "man", "god", "thanks", "help", "okay", "sorry", "please", "again",
+                      "done", "enough", "bye", "stupid", "silly", "nonsense", "good", "bad", "fine", "great", "yes",
+                      "yeah"}},
+      {"thing:called_out", {"the …", "my …", "your …", "his …", "her …", "their …", "* the …", "* your …", "* my …",
+                            "too *", "just …", "daddy", "mummy", "mommy", "grandma", "grandpa", "granny", "nan", "baby",
+                            "babe", "dear", "love", "sweetheart", "sweetie", "mate", "buddy", "boys", "girls",
+                            "everyone", "everybody", "school", "bed", "bedtime", "bath time", "story time", "homework",
+                            "shoes on", "breakfast", "lunch", "dinner", "supper", "tv", "telly", "music", "lights out",
+                            "action", "cut", "quick", "quickly", "hurry", "hurry up", "quiet", "silence", "peace",
+                            "really", "seriously", "honestly", "exactly", "maybe", "probably", "definitely", "both",
+                            "all", "more", "less", "upstairs", "downstairs", "outside", "inside", "home", "work",
+                            "out of …", "* minutes", "* more minutes", "* seconds", "* hours", "* times", "* people",
+                            "* more", "* bottles", "* packs", "* packets", "* boxes", "* bags", "* cans", "* tins"}},
+
       // What is said back, and who is asked for.
       {"greeting:back", {"good morning", "good afternoon", "good evening", "good night", "hello", "hi", "goodbye",
                          "bye", "see you later", "see you"}},

@@ -22,9 +22,10 @@ inline const Keys kSpokenLists = {"agent:none", "agent:offer", "cannot:answer", 
 
 inline const Keys kSearchedLists = {
     "calendar:generic", "capture:idea.create", "capture:note.create", "capture:todo.create", "command", "courtesy",
-    "courtesy:lead", "fragment:conjunction", "greeting", "greeting:back", "noise:filler", "noise:hallucination", "noise:sound", "number",
-    "question", "question:opener", "question:polite", "question:self", "request", "title:lead", "verb_first",
-    "verb_first:note", "verb_first:subject",
+    "courtesy:lead", "fragment:conjunction", "greeting", "greeting:back", "noise:filler",
+    "noise:hallucination", "noise:sound", "number",
+    "question", "question:opener", "question:polite", "question:self", "request", "thing:called_out", "thing:none",
+    "title:lead", "verb_first", "verb_first:note", "verb_first:subject",
 
     "feature:agreement", "feature:attachment", "feature:cancellation", "feature:commitment", "feature:complaint",
     "feature:confidential", "feature:emotion", "feature:legal", "feature:price", "feature:time_critical",

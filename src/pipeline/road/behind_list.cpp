@@ -16,44 +16,6 @@ namespace {
 
 using Intents = std::vector<core::Intent>;
 
-// What is said to somebody in the room, or tells something, names nothing that stands on a list.
-// clang-format off
-constexpr std::string_view kNoThings[] = {
-    "ich", "du", "er", "sie", "es", "wir", "ihr", "man", "mir", "mich", "dir", "dich", "uns", "euch", "das", "dies",
-    "was", "wer", "wie", "wo", "wann", "warum", "nicht", "kein", "keine", "keinen", "nichts", "ist", "sind", "war",
-    "hab", "habe", "hat", "haben", "muss", "müssen", "soll", "sollen", "will", "wollen", "kann", "können", "mag",
-    "mach", "komm", "geh", "jetzt", "dann", "so", "weiter", "hier", "da", "schatz", "liebling", "mama", "papa", "oma",
-    "opa", "kinder", "leute", "alter", "mann", "gott", "mist", "quatsch", "unsinn", "moment", "stopp", "danke", "hilfe",
-    "feierabend", "schluss", "ende", "tschüss", "ruhe", "aua", "erst", "zuerst",
-
-    "i", "you", "he", "she", "it", "we", "they", "me", "him", "her", "us", "them", "that", "this", "what", "who", "how",
-    "where", "when", "why", "not", "no", "nothing", "none", "is", "isn't", "are", "was", "were", "have", "has", "do",
-    "does", "did", "don't", "must", "should", "will", "would", "can", "could", "let", "let's", "go", "come", "get",
-    "now", "then", "so", "on", "off", "here", "there", "wait", "later", "wrong", "right", "stop", "never", "honey",
-    "darling", "mom", "mum", "dad", "guys", "kids", "man", "god", "thanks", "help", "okay", "sorry", "please", "again",
-    "done", "enough", "bye", "stupid", "silly", "nonsense", "good", "bad", "fine", "great", "yes", "yeah"};
-
-// What people call out at home. With a verb it may be a task: "Hund füttern".
-constexpr std::string_view kCalls[] = {
-    "abmarsch", "achtung", "action", "ahnung", "angst", "appetit", "baby", "besserung", "besuch", "bett", "blödsinn",
-    "chef", "durst", "entschuldigung", "fehler", "fenster", "fernsehen", "frau", "freunde", "geduld", "glück",
-    "händewaschen", "hausaufgaben", "herr", "hund", "hunger", "katze", "kind", "klingel", "licht", "liebe", "lust",
-    "mahlzeit", "pause", "pech", "platz", "prost", "regen", "rest", "schule", "sitz", "spaß", "streit", "telefon",
-    "tor", "tür", "vorsicht", "zähneputzen", "zeit"};
-
-// The same in English, which does not tell things by their capital letters: "And homework", "No, the cat!"
-constexpr std::string_view kCalledOut[] = {
-    "the …", "my …", "your …", "his …", "her …", "their …", "* the …", "* your …", "* my …", "too *", "just …",
-    "daddy", "mummy", "mommy", "grandma", "grandpa", "granny", "nan", "baby", "babe", "dear", "love", "sweetheart",
-    "sweetie", "mate", "buddy", "boys", "girls", "everyone", "everybody",
-    "school", "bed", "bedtime", "bath time", "story time", "homework", "shoes on", "breakfast", "lunch", "dinner",
-    "supper", "tv", "telly", "music", "lights out", "action", "cut", "quick", "quickly", "hurry", "hurry up", "quiet",
-    "silence", "peace", "really", "seriously", "honestly", "exactly", "maybe", "probably", "definitely", "both", "all",
-    "more", "less", "upstairs", "downstairs", "outside", "inside", "home", "work",
-    "out of …", "* minutes", "* more minutes", "* seconds", "* hours", "* times", "* people", "* more", "* bottles",
-    "* packs", "* packets", "* boxes", "* bags", "* cans", "* tins"};
-// clang-format on
-
 // "No problem" and "No more milk" refuse, where "No, milk" puts something right.
 bool Refuses(std::string_view utterance) {
   static const Expression kNo(R"((?i)(?:^|[\s,.])no\s+(?P<next>\pL+))");
@@ -70,13 +32,14 @@ bool IsDeed(const Behind& behind, std::string_view said) {
 
 bool IsThing(const Behind& behind, std::string_view said) {
   constexpr size_t kLongest = 6;  // in words
-  static const words::Phrases nothing(kNoThings), calls(kCalls), called_out(kCalledOut);
+  const words::Lexicon& lexicon = *behind.language.words;
   static const Expression kPlace(
       R"((?i)^(?:am|an|auf|bei|für|im|in|mit|um|unter|von|vom|zu|zum|zur|about|at|for|from|on|to|with)\s)");
   const std::vector<words::Token> tokens = words::Tokens(said);
-  if (tokens.empty() || tokens.size() > kLongest || nothing.In(said) || kPlace.In(said)) return false;
-  if (called_out.Is(said) || (behind.instead && Refuses(behind.request.text))) return false;
-  if (calls.In(said) && !IsDeed(behind, said)) return false;
+  if (tokens.empty() || tokens.size() > kLongest || lexicon["thing:none"].In(said) || kPlace.In(said)) return false;
+  if (behind.instead && Refuses(behind.request.text)) return false;
+  const words::Phrases& called = lexicon["thing:called_out"];
+  if (behind.is_english() ? called.Is(said) : called.In(said) && !IsDeed(behind, said)) return false;
   if (words::IsSmallTalk(said, 0) || !behind.ByRules(said).empty()) return false;
   if (!behind.is_english() && text::Lower(said) == said) return false;  // German things are capitalized
   const core::TimeValue time =

@@ -27,6 +27,13 @@ std::vector<std::string> EachOf(std::string_view names) {
   return each;
 }
 
+// Asked for whatever the settings say: each message then leaves with a yes of its own, whose card tells of it.
+core::Intent ShownFirst(core::Intent message) {
+  constexpr char kShowFirst[] = "show_first";
+  if (!message.Has(kShowFirst)) message.features.emplace_back(kShowFirst);
+  return message;
+}
+
 }  // namespace
 
 std::string AlsoTo(std::string_view utterance) {
@@ -52,9 +59,14 @@ std::optional<Reply> EachRecipient::Handle(Command command) const {
   const std::vector<std::string> names = NamesIn(command);
   if (names.empty()) return std::nullopt;
   if (!command.interactive()) return End(command, core::status::kInbox, "several recipients need a dialog");
-  command.intent.spans["person"] = names.front();
-  command.intent.spans[kOthers] = text::Join({names.begin() + 1, names.end()}, kJoint);
-  return road_.Handle(command);
+  Command first = command;
+  first.intent.spans["person"] = names.front();
+  first.intent.spans[kOthers] = text::Join({names.begin() + 1, names.end()}, kJoint);
+  first.intent = ShownFirst(std::move(first.intent));
+  Reply reply = road_.Handle(first);
+  const bool is_kept =
+      reply.action.status == core::status::kDraft && !reply.question;  // and nobody asks for the others
+  return is_kept ? End(command, core::status::kInbox, "several recipients, and messages stay drafts") : reply;
 }
 
 std::optional<Reply> EachRecipient::CarryOut(Command command) const {
@@ -74,7 +86,7 @@ std::optional<Reply> EachRecipient::CarryOut(Command command) const {
   for (const char* const slot : {"account", "channel", "clause", "emoji", "identity", "reported", "subject", "text"}) {
     if (std::string said = command.Said(slot); !said.empty()) next.spans[slot] = std::move(said);
   }
-  Reply asked = road_.Handle(command.ctx, std::move(next), command.place + 1);
+  Reply asked = road_.Handle(command.ctx, ShownFirst(std::move(next)), command.place + 1);
   const core::Request& request = command.request();
   sent.say = Spoken(road_.parts(), request, sent);
   if (asked.question) {

@@ -42,8 +42,9 @@ void SpeakDirectly(Command& message) {
 
 void Restrain(core::Decision& decision, const core::MessageLevel& least, std::string_view rule, bool interactive) {
   constexpr std::string_view kLevels = "SVJE";  // the most careful last
-  const bool may_go = decision.verdict == core::Verdict::kExecute || decision.verdict == core::Verdict::kExecuteMarked;
-  if (!may_go || kLevels.find(decision.level) >= kLevels.find(least)) return;
+  constexpr core::Verdict kMayGo[] = {core::Verdict::kExecute, core::Verdict::kExecuteMarked,
+                                      core::Verdict::kDraft};  // after a yes
+  if (!Contains(kMayGo, decision.verdict) || kLevels.find(decision.level) >= kLevels.find(least)) return;
   decision.verdict = core::Verdict::kDraft;
   decision.level = interactive ? least : "E";
   decision.rules.push_back(Format("{}{}", rule, least));
